@@ -25,6 +25,7 @@ struct LinkTimes {
     // Between what was done and the question whether both sides hold the same.
     std::chrono::milliseconds handsRest{300};
     std::chrono::milliseconds question{2000};  // until its answer
+    std::chrono::milliseconds heldTurn{500};   // that a hand may wait to see what it has done
     std::chrono::milliseconds pulse{700};      // between comparisons when nothing is open
     std::chrono::seconds longestRest{240};     // that a long record waits for hands to rest
     std::chrono::microseconds fadeUnit{10000}; // one step of the console's fade times

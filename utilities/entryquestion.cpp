@@ -12,16 +12,23 @@ namespace {
 using Places = std::vector<LibraryPlace>;
 
 QString lossOf(const Places& places, EntryAct act) {
+    if (act == EntryAct::Recall || act == EntryAct::Change) return {};
     const auto used =
         std::ranges::count_if(places, [](const auto& place) { return !place.record.isEmpty(); });
     if (!used && std::ranges::any_of(places, &LibraryPlace::unsure)) return {}; // nobody knows
-    if (places.size() != 1)
-        return QStringLiteral("%1 of %2 hold entries now, which are replaced.").arg(used).arg(places.size());
-    if (!used) return QStringLiteral("It is empty now.");
+    const bool isOne = places.size() == 1;
+    if (!used) return isOne ? QStringLiteral("It is empty now.") : QStringLiteral("They are empty now.");
+    if (!isOne)
+        return act == EntryAct::Clear ? QStringLiteral("%1 entries are removed.").arg(used)
+                                      : QStringLiteral("%1 of %2 hold entries now, which are replaced.")
+                                            .arg(used)
+                                            .arg(places.size());
     const QString title = places.front().title.trimmed();
     return (title.isEmpty() ? QStringLiteral("The entry without a title")
                             : QStringLiteral("\"%1\"").arg(title)) +
-           " there is replaced" + (act == EntryAct::StoreMix ? " by the mix as it is now." : ".");
+           (act == EntryAct::Clear      ? " is removed."
+            : act == EntryAct::StoreMix ? " there is replaced by the mix as it is now."
+                                        : " there is replaced.");
 }
 
 QString warningOf(const Places& places, EntryAct act) {
@@ -50,7 +57,7 @@ bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, boo
         return (act == EntryAct::Recall || then.record == now.record) && (then.unsure || !now.unsure);
     };
     for (QString news;;) {
-        QStringList text{question, news, isStore ? lossOf(shown, act) : "", warningOf(shown, act),
+        QStringList text{question, news, lossOf(shown, act), warningOf(shown, act),
                          isMixUnsure()
                              ? "The console may have another mix since the break, and would store that one."
                              : ""};

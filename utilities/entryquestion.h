@@ -27,7 +27,8 @@ enum class EntryAct {
     Recall,
     Store,    // the question says what that replaces,
     StoreMix, // and here also by what
-    Change,   // any other that replaces or removes entries
+    Clear,    // the question says what that removes
+    Change,   // any other that gives places other entries
 };
 
 inline constexpr char kEntryIsGone[] = "That has been removed meanwhile.";

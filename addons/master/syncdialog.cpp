@@ -9,19 +9,17 @@
 #include "platform/services.h"
 #include "utilities/docusaveload.h"
 #include "utilities/input.h"
+#include "utilities/transferprogress.h"
 #include "utilities/userdialogs.h"
 
 #include <QCheckBox>
-#include <QCloseEvent>
 #include <QDialogButtonBox>
 #include <QFileInfo>
 #include <QGroupBox>
 #include <QHBoxLayout>
 #include <QLabel>
-#include <QProgressDialog>
 #include <QPushButton>
 #include <QRadioButton>
-#include <QShortcut>
 
 #include <algorithm>
 #include <ranges>
@@ -77,22 +75,17 @@ LibraryEntries entriesIn(IMemAPI& memory) {
     return all;
 }
 
-// "1 scene", "41 input channel presets"
-QStringList countsOf(const LibraryEntries& entries) {
-    QStringList counts;
-    for (const auto& [library, entry] : kinds)
-        if (const auto found = entries.find(library); found != entries.end() && !found->second.empty())
-            counts << QString("%1 %2%3")
-                          .arg(found->second.size())
-                          .arg(entry, found->second.size() == 1 ? "" : "s");
-    return counts;
+QString counted(std::size_t entries, const char* one) {
+    return QString("%1 %2%3").arg(entries).arg(one, entries == 1 ? "" : "s");
 }
 
-// In brackets, once they are known.
+// " (1 scene, 41 presets)", once they are known.
 QString countOf(const std::optional<LibraryEntries>& entries) {
     if (!entries) return {};
-    const QStringList counts = countsOf(*entries);
-    return " (" + (counts.isEmpty() ? "no scenes or presets" : counts.join(", ")) + ")";
+    std::size_t scenes = 0, presets = 0;
+    for (const auto& [library, numbers] : *entries)
+        (library == kSceneLibrary ? scenes : presets) += numbers.size();
+    return " (" + counted(scenes, "scene") + ", " + counted(presets, "preset") + ")";
 }
 
 // "scene #005", "scenes #005, #006 and 3 more"
@@ -104,46 +97,20 @@ QString namesOf(const std::vector<int>& scenes) {
            (scenes.size() > named ? QString(" and %1 more").arg(scenes.size() - named) : "");
 }
 
-// Whose place nothing takes.
+// What nothing takes the place of: "scene #005, 41 input channel presets".
 QString lossOf(const LibraryEntries& replaced, const LibraryEntries& by) {
-    LibraryEntries lost;
-    for (const auto& [library, entries] : replaced) {
-        const auto found = by.find(library);
-        std::ranges::set_difference(entries, found == by.end() ? std::vector<int>() : found->second,
-                                    std::back_inserter(lost[library]));
-    }
     QStringList names;
-    if (const std::vector<int> scenes = std::exchange(lost[kSceneLibrary], {}); !scenes.empty())
-        names << namesOf(scenes);
-    return (names + countsOf(lost)).join(", ");
+    for (const auto& [library, entry] : kinds) {
+        const auto in = [library = library](const LibraryEntries& all) {
+            const auto found = all.find(library);
+            return found == all.end() ? std::vector<int>() : found->second;
+        };
+        std::vector<int> lost;
+        std::ranges::set_difference(in(replaced), in(by), std::back_inserter(lost));
+        if (!lost.empty()) names << (library == kSceneLibrary ? namesOf(lost) : counted(lost.size(), entry));
+    }
+    return names.join(", ");
 }
-
-// It comes by itself when entries are sent. A key or a click that was meant for something else must not leave
-// half of one memory in the other: only Stop stops it.
-class TransferProgress : public QProgressDialog {
-public:
-    explicit TransferProgress(QWidget* parent)
-        : QProgressDialog({}, {}, 0, 100, parent,
-                          Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint) {
-        auto* const stop = new QPushButton("Stop");
-        stop->setAutoDefault(false);
-        stop->setFocusPolicy(Qt::NoFocus);
-        setCancelButton(stop);
-        for (QShortcut* const escape : findChildren<QShortcut*>()) escape->setEnabled(false);
-        setWindowModality(Qt::ApplicationModal);
-        setMinimumWidth(480); // shows the whole title
-        setMinimumDuration(0);
-        // The link closes it at the end; closed before, it stops the work.
-        setAutoClose(false);
-        setAutoReset(false);
-    }
-    void reject() override {}
-
-protected:
-    void closeEvent(QCloseEvent* event) override {
-        event->spontaneous() ? event->ignore() : QProgressDialog::closeEvent(event);
-    }
-};
 
 } // namespace
 
@@ -186,6 +153,7 @@ AskUser2Sync::AskUser2Sync(AddOn& addOn, QWidget* parent)
     auto* choices = new QHBoxLayout;
     choices->addLayout(options);
     choices->addWidget(direction);
+    choices->addStretch();
     replaced->setObjectName("replaced_item");
     replaced->setTextFormat(Qt::PlainText);
     replaced->setWordWrap(true);
@@ -291,11 +259,10 @@ QString AskUser2Sync::consequence() const {
         !why.isEmpty() && memory()->MAPI_online() & Online::Apart)
         told << why.replace(0, 1, why[0].toUpper()) + '.';
     if (sends)
-        told
-            << QString("The %1 of %2%3 take the place of the console's%4, and are heard at once.")
-                   .arg(parts, nameHere(), countOf(here), countOf(there))
-            << "The set-up holds output delays and polarity, monitor, MIDI, program changes and user-defined "
-               "keys.";
+        told << QString("The %1 of %2%3 take the place of the console's%4, and are heard at once.")
+                    .arg(parts, nameHere(), countOf(here), countOf(there))
+             << "The set-up holds output delays and polarity, monitor, MIDI, program and control changes, "
+                "user-defined keys and preferences.";
     else
         told << "What is heard stays as it is."
              << QString("The console's %1%2%3 take the place of those here%4.")
@@ -304,12 +271,12 @@ QString AskUser2Sync::consequence() const {
     if (here && there)
         if (const QString lost = sends ? lossOf(*there, *here) : lossOf(*here, *there); !lost.isEmpty())
             told << QString(sends ? "The console loses %1." : "This session loses %1.").arg(lost);
-    if (sends) return (told << "Nothing takes that back.").join(' ');
+    if (sends) return (told << "Nothing takes that back.").join('\n');
     const TDocuSaveLoad* const session = sessionOf(*memory());
     if (session && session->DSL_documentSaved())
         told << QString("The file %1 stays as it is.").arg(nameHere());
     if (session && session->DSL_documentDirty()) told << "What isn't saved yet can be saved first.";
-    return told.join(' ');
+    return told.join('\n');
 }
 
 QString AskUser2Sync::nameHere() const {
@@ -320,10 +287,16 @@ QString AskUser2Sync::nameHere() const {
 // ---- What follows
 
 Result AskUser2Sync::fetch() {
+    const auto take = [self = QPointer(this)]() -> Result {
+        if (!self) return E_ABORT;
+        IMemAPI& api = *self->memory();
+        const bool comesByItself = api.MAPI_online() & Online::Apart && !self->libraries->isChecked();
+        if (!comesByItself) return self->transfer(false);
+        switchOnline(api, true);
+        return S_OK;
+    };
     TDocuSaveLoad* const session = sessionOf(*memory());
-    if (!session) return transfer(false);
-    return session->DSL_replaceContents(
-        parentWidget(), [self = QPointer(this)] { return self ? self->transfer(false) : E_ABORT; });
+    return session ? session->DSL_replaceContents(parentWidget(), take) : take();
 }
 
 Result AskUser2Sync::transfer(bool up) {
@@ -340,7 +313,9 @@ Result AskUser2Sync::transfer(bool up) {
 Result AskUser2Sync::synchronize(bool toConsole) {
     IMemAPIxtnd* const extended = memory()->MAPI_xtnd(nullptr);
     if (!extended) return E_FAIL;
-    TransferProgress dialog(parentWidget());
+    TransferProgress dialog({}, "Stop", 100, parentWidget());
+    dialog.setMinimumWidth(480); // shows the whole title
+    dialog.setMinimumDuration(0);
     dialog.setWindowTitle(QString("TALVO V2 - %1Synchronization (%2)")
                               .arg(selection ? "Partial " : "", toConsole ? "pc->console" : "console->pc"));
     shown = &dialog;

@@ -175,6 +175,13 @@ QString readPatches(IMemAPI& api, const std::vector<Line>& lines, const QByteArr
     return unknown.isEmpty() ? QString() : tr("unknown sources were left out: %1.").arg(unknown.join(", "));
 }
 
+// Half a row would give its channel another name.
+QByteArray wholeRowsOf(const QByteArray& content, const QByteArray& rest) {
+    const auto endsRow = [](char c) { return c == '\r' || c == '\n'; };
+    if (endsRow(rest.front())) return content;
+    return content.first(std::find_if(content.rbegin(), content.rend(), endsRow).base() - content.begin());
+}
+
 // ---- What would change
 
 bool isPatch(const ParameterChange& change) {
@@ -262,9 +269,12 @@ QString importFrom(IMemAPI& api, const QString& folder,
             tell(tr("it can't be read: %1").arg(reason));
             continue;
         }
-        tell(read(api, file, source.read(file.largest), changes));
-        if (!source.read(file.largest).trimmed().isEmpty())
-            tell(tr("it is longer than the console's files. The rest was left out."));
+        QByteArray content = source.read(file.largest);
+        const QByteArray rest = source.read(file.largest);
+        const bool isTooLong = !rest.trimmed().isEmpty();
+        if (isTooLong) content = wholeRowsOf(content, rest);
+        tell(read(api, file, content, changes));
+        if (isTooLong) tell(tr("it is longer than the console's files. The rest was left out."));
     }
     if (!any) return tr("There are no patch files in %1.").arg(QDir::toNativeSeparators(folder));
     for (QStringList agreed, next; !(next = textsOf(api, changes)).isEmpty() && next != agreed;

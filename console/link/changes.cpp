@@ -77,33 +77,42 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
                                     unsigned changeKinds, int transmit) {
     const ApiLocker lock(mutex());
     if (refusing) return E_FAIL;
-    Result result = S_OK;
-    const auto change = [&] {
-        result = setForUser(element, parameter, channel, value, changeKinds, transmit);
-    };
-    if (memory->overwritten) return change(), result; // part of another change, which is recorded as a whole
-    const ParamAddress cause =
-        paramAddress(mirroredBy(element).value_or(Module(element)), parameter, channel);
-    // What is shown may be far from what sounds. Only a value that is typed or chosen doesn't depend on it.
-    const int by = value - MAPI_getValue(element, parameter, channel, 0, nullptr);
-    if (undo.isInRun() && agreeing->isKeptApart(cause)) {
-        documentObject->tellLeftOut(
-            QStringLiteral("%1 stays as it is: the console has a value there that this editor can't follow")
-                .arg(settingName(cause)));
-        return E_FAIL;
-    }
-    const HeldTurns::Act act{.at = cause,
-                             .called = paramAddress(element, parameter, channel),
-                             .value = value,
-                             .by = by,
+    if (memory->overwritten) // part of another change, which is recorded as a whole
+        return setForUser(element, parameter, channel, value, changeKinds, transmit);
+    if (!elementAt(element, parameter, channel)) return E_FAIL;
+    const ParamAddress called = paramAddress(element, parameter, channel);
+    using Move = HeldMoves::Move;
+    const HeldTurns::Act act{.at = ownAddressOf(*memory, called),
+                             .called = called,
+                             .move = {.kind = !undo.isInRun()                                 ? Move::Typed
+                                              : isDragged() && modules::fader.kindOf(element) ? Move::Dragged
+                                                                                              : Move::Stepped,
+                                      .from = MAPI_getValue(element, parameter, channel, 0, nullptr),
+                                      .to = value},
                              .run = undo.isInRun() ? undo.run() : nullptr,
                              .canBeUndone = undo.canBeUndone()};
-    if (transmit == 1 && elementAt(element, parameter, channel) && held->holds(act)) return E_FAIL;
-    held->asksBefore(cause);
-    const auto overwritten = overwrittenBy(*memory, change);
-    if (UndoStep* const step = undo.record(*memory, cause, overwritten)) {
+    if (transmit == 1 && held->holds(act)) return E_FAIL;
+    held->asksBefore(act.at);
+    return setAsAct(act.at, called, value, changeKinds, transmit);
+}
+
+Result CorvanIMemAPI::setAsAct(const ParamAddress& at, const ParamAddress& called, int value,
+                               unsigned changeKinds, int transmit) {
+    // What is shown may be far from what sounds. Only a value that is typed or chosen doesn't depend on it.
+    if (undo.isInRun() && agreeing->isKeptApart(at)) {
+        documentObject->tellLeftOut(
+            QStringLiteral("%1 stays as it is: the console has a value there that this editor can't follow")
+                .arg(settingName(atChannel(called, at))));
+        return E_FAIL;
+    }
+    Result result = S_OK;
+    const auto overwritten = overwrittenBy(*memory, [&] {
+        result = setForUser(short(called.module), short(called.parameter), short(called.instance), value,
+                            changeKinds, transmit);
+    });
+    if (UndoStep* const step = undo.record(*memory, at, overwritten)) {
         documentObject->tellLeftOut({}); // that was about the act before
-        held->belongsTo(*step, cause);
+        held->belongsTo(*step, at);
         recalled->askForTypes(overwritten, *step);
     }
     showNewestStep();
@@ -149,8 +158,7 @@ Result CorvanIMemAPI::setForUser(short element, short parameter, short channel, 
         distributeSoon();
     else
         distribute(element, parameter, channel);
-    if (transmit == 1)
-        held->wasSet(paramAddress(mirroredBy(element).value_or(Module(element)), parameter, channel));
+    if (transmit == 1) held->wasSet(ownAddressOf(*memory, paramAddress(element, parameter, channel)));
     return value == before && done ? S_OK : result;
 }
 

@@ -17,6 +17,7 @@
 #include "console/link/sync/synchronizer.h"
 #include "console/SourceFiles/libraries/collection.h"
 #include "console/SourceFiles/rules/cue.h"
+#include "console/SourceFiles/rules/mirrors.h"
 
 // ---- To the console
 
@@ -52,7 +53,11 @@ std::chrono::steady_clock::time_point CorvanIMemAPI::goOn() {
         agreeing->comparer().wake();
     }
     held->goOn();
-    return std::min(asked->due(), moving->due());
+    return due();
+}
+
+std::chrono::steady_clock::time_point CorvanIMemAPI::due() const {
+    return std::min({asked->due(), moving->due(), held->due()});
 }
 
 bool CorvanIMemAPI::isArriving() {
@@ -79,11 +84,12 @@ void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     const ApiLocker lock(mutex()); // so that only one thread sees the link come up
     const bool before = fullyOnline(), wasWanted = MAPI_online() & Online::Wanted;
     changeOnline(set, clear);
+    if (set & Online::Wanted) agreeing->join();
     if (before == fullyOnline()) return agreeing->settle();
     if (clear & Online::Answers) changeOnline(0, Online::Shared);
     asked->forgetAll();
     recalled->forgetAll();
-    held->forgetAll();
+    held->consoleHasGone();
     if (!before) {
         wasWanted ? libraries->forgetStores() : libraries->forgetUndo();
         mixOvertaken(); // nobody knows what has become of it there meanwhile
@@ -163,9 +169,14 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
         break;
     }
     // The comparer sees to this between its questions, but may be waiting for long answers.
-    const bool isDue = std::chrono::steady_clock::now() >= std::min(asked->due(), moving->due());
+    const bool isDue = std::chrono::steady_clock::now() >= due();
     if (isDue && fullyOnline() && !agreeing->isTransferring()) goOn();
     return S_OK;
+}
+
+// By a recall here, of which the console had yet to hear when it told this value.
+bool CorvanIMemAPI::wasReplaced(const ParamAddress& told) const {
+    return recalled->isAwaited(told) || (moving->isUnheard() && isIn(told, kMix));
 }
 
 void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
@@ -196,6 +207,13 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     if (!answer && (changesOthers(address) || isOneForAll(address.module)))
         agreeing->mayDiffer(address, Agreement::Hand::There);
     if (!answer) agreeing->editFlagsMayDiffer(address);
+    std::vector<ParamAddress> told;
+    for (int i = 0; i < count; ++i)
+        told.push_back(ownAddressOf(*memory, paramAddress(address.module, address.parameter, first + i)));
+    if (!answer && wasReplaced(told.front())) {
+        agreeing->compare(told); // the recall may have spared it there
+        return agreeing->comparer().wake();
+    }
     ClientScope client(*memory);
     if (synchronizing->takesPlain(address)) client->applyRules = false;
     client->suppressEditFlag |= moving->isMoving(address); // the console tells whether that was edited

@@ -97,6 +97,7 @@ public:
     // Whoever waits for an answer goes on with it, or notices that it is lost. Answers when to look again.
     // Under the lock.
     std::chrono::steady_clock::time_point goOn();
+    std::chrono::steady_clock::time_point due() const; // by itself
     // InStep, Comparing, MixAgrees or Apart of Online, or none; and Unsure.
     void showAgreement(unsigned bits);
     void distributeNow(); // under the lock
@@ -148,6 +149,9 @@ public:
     // it.
     void leaveConsole();
     Result MAPI_coupleSelections() override;
+    // MAPI_setValue() once it is known where the value is, which may have another name. Under the lock.
+    Result setAsAct(const ParamAddress& at, const ParamAddress& called, int value, unsigned changeKinds,
+                    int transmit);
     bool fullyOnline() const { return (MAPI_online() & Online::Connected) == Online::Connected; }
 
     // -- texts: texts.cpp --
@@ -285,6 +289,7 @@ private:
     int defaultOf(const CElement& element, int parameter, int channel) const;
     int selectionOnThisModel(int element, int parameter, int value);
     void reselectChannel();
+    bool isDragged() const; // what the user changes
     // MAPI_setValue() but for its part in a step of undo.
     Result setForUser(short element, short parameter, short channel, int value, unsigned changeKinds,
                       int transmit);
@@ -304,6 +309,7 @@ private:
     void tellPairing(int module, int channel1, int channel2, std::string_view mode);
     Result pair(short element, int channel1, int channel2, std::string_view mode);
 
+    bool wasReplaced(const ParamAddress& told) const;
     void receiveChange(const IncomingMessage& message);
     void receiveCommand(std::span<const std::uint8_t> body);
     void receiveChannelCommand(SysExReader& operands);

@@ -8,12 +8,12 @@
 #include "platform/services.h"
 #include "platform/workspace.h"
 #include "utilities/input.h"
+#include "utilities/transferprogress.h"
 #include "utilities/userdialogs.h"
 
 #include <QApplication>
 #include <QEventLoop>
 #include <QFileInfo>
-#include <QProgressDialog>
 
 namespace {
 
@@ -221,12 +221,10 @@ void CorvanIMemAPIQObject::finishSending(QWidget* parent) {
     const std::size_t first = outbox.done(), last = outbox.posted();
     const auto isDone = [&] { return outbox.done() >= last || !api.fullyOnline(); };
     if (isDone()) return;
-    QProgressDialog progress("What was done here is still being sent to the console.", "Leave the Rest", 0,
-                             int(last - first), parent);
+    TransferProgress progress("What was done here is still being sent to the console.", "Leave the Rest",
+                              int(last - first), parent);
     progress.setWindowTitle(DSL_caption());
-    progress.setWindowModality(Qt::ApplicationModal);
     progress.setMinimumDuration(300);
-    progress.setAutoReset(false);
     QEventLoop waiting; // ends with the program, too
     QTimer look;
     connect(&progress, &QProgressDialog::canceled, &waiting, &QEventLoop::quit);

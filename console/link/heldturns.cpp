@@ -9,6 +9,7 @@
 #include "console/link/settingname.h"
 #include "console/link/sync/agreement.h"
 #include "console/SourceFiles/mem_operation.h"
+#include "console/SourceFiles/rules/mirrors.h"
 
 #include <algorithm>
 
@@ -25,14 +26,15 @@ std::vector<ParamAddress> setAlongWith(CMixerMemory& memory, const ParamAddress&
     return all;
 }
 
+const ParamAddress& atChannel(const HeldTurns::Act& act) { return atChannel(act.called, act.at); }
+
 } // namespace
 
 // ---- What is known
 
 bool HeldTurns::isUnsure(const ParamAddress& at) const {
-    if (present == at || !api.fullyOnline() || api.agreement().isTransferring() || !isSetting(at))
-        return false;
-    if (api.recalledValues().isAwaited(at) || api.movingFaders().isRecalling()) return true;
+    if (!api.fullyOnline() || api.agreement().isTransferring() || !isSetting(at)) return false;
+    if (api.recalledValues().mayBeAnother(at) || api.movingFaders().mixIsAnother()) return true;
     if (api.agreement().comparer().isOverdue()) return true;
     return !known.contains(at) && (api.movingFaders().mayMove(at) || !api.agreement().knows(at));
 }
@@ -77,10 +79,12 @@ HeldTurns::Turn* HeldTurns::find(const ParamAddress& at) {
 }
 
 HeldTurns::Turn HeldTurns::begin(const Act& act) const {
-    Turn turn{.act = act, .owners = api.image().marks.ownersOf(act.at), .step = newestStep()};
+    Turn turn{.act = act, .owners = api.image().marks.ownersOf(atChannel(act)), .step = newestStep()};
     turn.told.push_back({act.at, {}});
+    if (const auto patch = patchBehind(act.called); patch && isUnsure(*patch))
+        turn.told.push_back({*patch, {}});
     if (api.movingFaders().mayMove(act.at))
-        for (const ParamAddress& each : setAlongWith(api.image(), act.at, act.value))
+        for (const ParamAddress& each : setAlongWith(api.image(), act.at, act.move.to))
             if (isUnsure(each)) turn.told.push_back({each, {}});
     return turn;
 }
@@ -93,38 +97,32 @@ void HeldTurns::ask(Turn& turn) const {
         value.reset();
         values.push_back(at);
     }
-    turn.asked = Clock::now();
     api.distributeNow(); // what the console is told of earlier acts goes ahead
     turn.question = api.questions().ask(values);
 }
 
 bool HeldTurns::holds(const Act& act) {
     Turn* turn = find(act.at);
-    if (turn && !turn->isDone) {
-        if (!act.run && turn->told.size() == 1) { // typed after all
-            turns.erase(turns.begin() + (turn - turns.data()));
+    if (!turn || turn->isDone) {
+        if (!isUnsure(act.at) && !(patchBehind(act.called) && isUnsure(*patchBehind(act.called))))
             return false;
-        }
-        if (!act.run) turn->act = act;
-        if (act.run) (turn->act.run ? turn->act.by : turn->act.value) += act.by;
-        turn->last = Clock::now();
-        turn->step = newestStep();
-        if (turn->last > turn->begun + api.times.handsRest)
-            tellThatItStays(*turn, "the console has yet to answer");
-        return true;
+        Turn begun = begin(act);
+        if (!act.run && begun.told.size() == 1) return false; // wherever it was
+        std::erase_if(turns, [&](const Turn& each) { return each.act.at == act.at; });
+        ask(begun);
+        turn = &turns.emplace_back(std::move(begun));
+    } else if (!act.run && turn->told.size() == 1) {
+        turns.erase(turns.begin() + (turn - turns.data()));
+        return false;
     }
-    if (!isUnsure(act.at)) return false;
-    if (!act.run && !api.movingFaders().mayMove(act.at)) return false;
-    Turn begun = begin(act);
-    if (!act.run && begun.told.size() == 1) return false;
-    std::erase_if(turns, [&](const Turn& each) { return each.act.at == act.at; });
-    ask(begun);
-    turns.push_back(std::move(begun));
+    turn->act = act;
+    turn->step = newestStep();
+    turn->moves.add(act.move, Clock::now());
     return true;
 }
 
 HeldTurns::Turn& HeldTurns::addDone(const ParamAddress& at) {
-    turns.push_back({.act = {.at = at, .called = at, .value = 0, .by = 0},
+    turns.push_back({.act = {.at = at, .called = at, .move = {}},
                      .owners = api.image().marks.ownersOf(at),
                      .isDone = true});
     turns.back().told.push_back({at, {}});
@@ -162,6 +160,10 @@ bool HeldTurns::isAwaited(const UndoStep& step) const {
     });
 }
 
+bool HeldTurns::isHolding() const {
+    return std::ranges::any_of(turns, [](const Turn& each) { return !each.moves.empty(); });
+}
+
 unsigned HeldTurns::newestStep() const {
     const UndoStep* const newest = api.undoHistory().newest(UndoHistory::Undo);
     return newest ? newest->number : 0;
@@ -169,14 +171,14 @@ unsigned HeldTurns::newestStep() const {
 
 bool HeldTurns::takeBack() {
     const auto isLast = [newest = newestStep()](const Turn& each) {
-        return !each.isDone && each.step == newest;
+        return !each.moves.empty() && each.step == newest;
     };
     return std::erase_if(turns, isLast);
 }
 
 void HeldTurns::tellThatItStays(const Turn& turn, const char* why) const {
     api.document().tellLeftOut(
-        QStringLiteral("%1 stays as it is: %2").arg(settingName(turn.act.at), QLatin1String(why)));
+        QStringLiteral("%1 stays as it is: %2").arg(settingName(atChannel(turn.act)), QLatin1String(why)));
 }
 
 // ---- The console's answers
@@ -187,52 +189,68 @@ bool HeldTurns::take(const ParamAddress& at, int value, const Questions::Answer&
     const auto isYounger = [&](const Turn& turn) {
         return turn.isDone && its.question && its.question->number > turn.question;
     };
+    // A fader that travels is elsewhere by now.
+    const bool isOld = its.question && api.movingFaders().mayMove(at) &&
+                       Clock::now() > its.question->askedAt + api.times.heldTurn;
     for (Turn& turn : turns)
         for (auto& [asked, told] : turn.told)
             if (asked == at && turn.question && !isYounger(turn)) {
-                turn.stands = turn.told.size() == 1 && value == told.value_or(rawValue(api.image(), at));
-                told = value;
+                const bool stands =
+                    turn.told.size() == 1 && value == told.value_or(rawValue(api.image(), at));
+                told = !isOld || stands ? std::optional(value) : std::nullopt;
                 isAwaited = true;
             }
     return isAwaited;
 }
 
+HeldTurns::Clock::time_point HeldTurns::due() const {
+    auto due = Clock::time_point::max();
+    for (const Turn& each : turns) due = std::min(due, each.moves.countUntil(api.times.heldTurn));
+    return due;
+}
+
 void HeldTurns::goOn() {
-    const auto isOver = [this](const Turn& each) {
+    for (Turn& each : turns)
+        if (each.moves.forgetBefore(Clock::now() - api.times.heldTurn))
+            tellThatItStays(each, "the console has yet to answer");
+    const auto isHeardOf = [this](const Turn& each) {
         return each.question ? api.questions().isOver(*each.question) : !api.movingFaders().hasYetToRecall();
     };
-    std::vector<Turn> over;
-    std::ranges::copy_if(turns, std::back_inserter(over), isOver);
-    std::erase_if(turns, isOver);
-    for (Turn& turn : over) {
-        const bool isAnswered =
-            std::ranges::all_of(turn.told, [](const auto& each) { return each.second.has_value(); });
-        const auto now = Clock::now();
-        const bool isInTime = now < turn.last + api.times.question;
-        // A fader that travels is elsewhere by now.
-        const bool isOld = !turn.stands && api.movingFaders().mayMove(turn.act.at) &&
-                           now > turn.asked + api.times.question / 2;
+    std::vector<Turn> heardOf;
+    std::ranges::copy_if(turns, std::back_inserter(heardOf), isHeardOf);
+    std::erase_if(turns, isHeardOf);
+    for (Turn& turn : heardOf) {
         if (!follows(turn)) continue; // its channel is gone
+        const bool isAnswered = turn.question && std::ranges::all_of(turn.told, [](const auto& each) {
+                                    return each.second.has_value();
+                                });
         if (turn.isDone)
             correct(turn);
-        else if (turn.question && isAnswered && !isOld && !api.movingFaders().hasYetToRecall())
-            goOn(turn);
-        else if (isInTime)
-            ask(turn), turns.push_back(turn);
+        else if (isAnswered && !api.movingFaders().hasYetToRecall())
+            goOn(std::move(turn));
+        else if (!turn.moves.empty())
+            ask(turn), turns.push_back(std::move(turn));
         else
             tellThatItStays(turn, "the console hasn't answered");
     }
+    if (!heardOf.empty()) api.agreement().comparer().wake();
+}
+
+void HeldTurns::consoleHasGone() {
+    for (const Turn& each : turns)
+        if (!each.moves.empty()) tellThatItStays(each, "the console doesn't answer any more");
+    forgetAll();
 }
 
 // Its channel may have another number since then, and the answers are about whatever stood there.
 bool HeldTurns::follows(Turn& turn) const {
-    const auto place = api.image().marks.find(turn.act.at, turn.owners);
+    const auto place = api.image().marks.find(atChannel(turn.act), turn.owners);
     if (!place) return false;
-    if (*place == turn.act.at) return true;
+    if (*place == atChannel(turn.act)) return true;
     turn.act.called.instance = place->instance;
     if (turn.act.called.module == place->module) turn.act.called.parameter = place->parameter;
-    turn.act.at = *place;
-    turn.told = {{*place, {}}};
+    turn.act.at = ownAddressOf(api.image(), *place);
+    turn.told = {{turn.act.at, {}}};
     return true;
 }
 
@@ -264,21 +282,24 @@ bool HeldTurns::learn(const Turn& turn) {
     return true;
 }
 
-void HeldTurns::goOn(const Turn& turn) {
-    if (!learn(turn)) return;
-    const auto& [at, called, value, by, run, canBeUndone] = turn.act;
-    // Nobody expects any more that it moves.
-    if (Clock::now() > turn.last + api.times.question)
-        return tellThatItStays(turn, "the console has answered late, turn it again");
+void HeldTurns::goOn(Turn turn) {
+    if (!learn(turn)) return tellThatItStays(turn, "it was changed on both sides");
+    const auto& [at, called, move, run, canBeUndone] = turn.act;
+    // By the console's patch there is another head amp behind its input.
+    if (const ParamAddress own = ownAddressOf(api.image(), called); own != at) {
+        turn.act.at = own;
+        turn.told = {{own, {}}};
+        ask(turn);
+        return turns.push_back(std::move(turn));
+    }
+    if (turn.moves.empty()) return tellThatItStays(turn, "the console has answered late, turn it again");
     const short module = short(called.module), parameter = short(called.parameter),
                 instance = short(called.instance);
-    const int from = run ? api.MAPI_getValue(module, parameter, instance, 0, nullptr) : value;
-    const int to = std::clamp(from + (run ? by : 0), api.MAPI_minValue(module, parameter, instance, nullptr),
-                              api.MAPI_maxValue(module, parameter, instance, nullptr));
-    present = at;
+    const int to = turn.moves.doneFrom(api.MAPI_getValue(module, parameter, instance, 0, nullptr),
+                                       api.MAPI_minValue(module, parameter, instance, nullptr),
+                                       api.MAPI_maxValue(module, parameter, instance, nullptr));
     api.undoHistory().beginAct(run, canBeUndone);
-    api.MAPI_setValue(module, parameter, instance, to, Change::All, 1);
+    api.setAsAct(at, called, to, Change::All, 1);
     api.undoHistory().endAct();
-    present.reset();
     known.insert(at);
 }

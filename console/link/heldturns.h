@@ -1,5 +1,6 @@
 #pragma once
 
+#include "console/link/heldmoves.h"
 #include "console/link/questions.h"
 #include "console/link/sync/sharedmix.h"
 #include "console/link/undohistory.h"
@@ -14,19 +15,21 @@ class CorvanIMemAPI;
 // of a wheel, a key or a drag is held meanwhile, and done from the answer.
 //
 // To ask for a value that is as it is shown costs a moment and nothing else. So nobody has to say when a
-// doubt ends: it lasts until somebody turns to the value, or both sides are proven equal. Everything under
-// the API lock.
+// doubt ends: it lasts until somebody turns to the value, or both sides are proven equal. But behind a long
+// record the answer may take seconds. Then nothing moves, see heldmoves.h, and the user is told. Everything
+// under the API lock.
 class HeldTurns {
 public:
+    using Clock = std::chrono::steady_clock;
+
     explicit HeldTurns(CorvanIMemAPI& api)
         : api(api) {}
 
     // What the user does to a value.
     struct Act {
-        ParamAddress at;
-        ParamAddress called; // by whoever changes it: it may have a name in another module
-        int value;
-        int by;               // from what is shown
+        ParamAddress at;     // its own name
+        ParamAddress called; // by whoever changes it
+        HeldMoves::Move move;
         const void* run = {}; // of the hand that turns it; nothing when it was typed or chosen
         bool canBeUndone = true;
     };
@@ -39,6 +42,8 @@ public:
     void belongsTo(const UndoStep& step, const ParamAddress& at);
     // The console has yet to tell where this step began.
     bool isAwaited(const UndoStep& step) const;
+    // A hand waits, so nothing else is asked.
+    bool isHolding() const;
     // Whether the last act of this user was a turn that isn't done yet. Now it won't be.
     bool takeBack();
 
@@ -59,25 +64,25 @@ public:
 
     // A value from the console. True when it isn't for the memory.
     bool take(const ParamAddress& at, int value, const Questions::Answer& its);
-    // Some questions are over, or the console has done a recall.
+    // Some questions are over, the console has done a recall, or it is due.
     void goOn();
-    void forgetAll() { // it was about another session, or another console
+    Clock::time_point due() const; // when somebody is to be told that nothing moves
+    void consoleHasGone();
+    void forgetAll() { // it was about another session
         turns.clear();
         known.clear();
     }
 
 private:
-    using Clock = std::chrono::steady_clock;
     struct Turn {
-        Act act;
-        Marks::Owners owners;             // of the value
-        bool isDone = false;              // it was set at once
-        std::optional<unsigned> question; // none while the console may still be at a recall
-        // Its own value, and those that go along
+        Act act;              // the last one
+        Marks::Owners owners; // of the value
+        unsigned step = 0;    // that it belongs to, or comes after
+        bool isDone = false;  // it was set at once
+        HeldMoves moves{};
+        std::optional<unsigned> question{}; // none while the console may still be at a recall
+        // Its own value, and those that go along or tell which one it is
         std::vector<std::pair<ParamAddress, std::optional<int>>> told{};
-        bool stands = false; // it alone is asked for, and was told twice to be there
-        unsigned step = 0;   // that it belongs to, or comes after
-        Clock::time_point begun = Clock::now(), last = begun, asked = begun;
     };
     bool isUnsure(const ParamAddress& at) const;
     unsigned newestStep() const;
@@ -86,7 +91,7 @@ private:
     Turn& addDone(const ParamAddress& at);
     void ask(Turn& turn) const;
     bool follows(Turn& turn) const;
-    void goOn(const Turn& turn);
+    void goOn(Turn turn);
     bool learn(const Turn& turn);
     void correct(const Turn& turn);
     void tellThatItStays(const Turn& turn, const char* why) const;
@@ -95,5 +100,4 @@ private:
     std::set<ParamAddress> known; // since the last doubt
     std::set<RecordNumber> inDoubt;
     std::vector<Turn> turns;
-    std::optional<ParamAddress> present; // is being done
 };

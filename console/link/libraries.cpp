@@ -178,7 +178,9 @@ bool CorvanIMemAPI::confirmCloseLibraryFiles(QWidget* parent) {
         if (MAPI_libraryModified(kind, nullptr)) modified << name;
     if (modified.isEmpty()) return true;
     if (!NS_Utilities::cancelPopupWidgets()) return false;
-    const QString question = QStringLiteral("Library file has been modified. Close %1 anyway?\n\n(%2)")
+    // The question is the same before another session is opened, when nothing is to be closed.
+    const QString question = QStringLiteral("Library file has been modified. Close %1 anyway?\n\n(%2)\n\n"
+                                            "Yes goes on, and what isn't saved of the library file is lost.")
                                  .arg(document().DSL_caption(), modified.join('/'));
     if (!parent) parent = MAPI_workspace(nullptr);
     return UserDialogs::current().confirm(parent, document().DSL_caption(), question);

@@ -16,7 +16,7 @@ namespace {
 
 using Clock = MovingFaders::Clock;
 
-constexpr auto never = Clock::time_point::max();
+constexpr auto never = Travels::never;
 constexpr std::chrono::seconds longest{60}; // that any fader may take
 
 Clock::time_point later(Clock::time_point time, MovingFaders::Duration by) {
@@ -79,6 +79,13 @@ MovingFaders::Duration MovingFaders::longestFade() const {
     return longest;
 }
 
+Travels::Faders MovingFaders::fading() const {
+    Travels::Faders some;
+    for (const ParamAddress& each : all())
+        if (fadeOf(each)) some.insert(each);
+    return some;
+}
+
 // ---- Recalls
 
 // Some values that are in none of them as they are now. Faders may rest before they set off, so others tell
@@ -103,7 +110,7 @@ std::vector<MovingFaders::Sign> MovingFaders::signsOf(std::span<const std::vecto
     return signs;
 }
 
-void MovingFaders::recalled() {
+void MovingFaders::recalled(bool isByThisUser) {
     if (!api.fullyOnline()) return;
     api.heldTurns().doubtAll();
     using enum Recall::DoneBy;
@@ -111,12 +118,11 @@ void MovingFaders::recalled() {
     if (recall)
         next = {.by = recall->by == News ? Time : recall->by,
                 .earlier = std::move(recall->earlier),
-                .longestFade = recall->longestFade};
-    next.longestFade = std::max(next.longestFade, longestFade());
+                .isAnother = recall->isAnother};
     const auto now = MemoryRecords(api.image()).read(kMix.first, kMix.second);
     std::vector<std::byte> before(now.size());
     if (api.image().library(kSceneLibrary)->GetUndoData(CLibraryBase::OfRecall, before) == Mem::Done) {
-        send(differencesOf(kMix, before, now));
+        sendOff(differencesOf(kMix, before, now));
         if (!signsOf({&before, 1}).empty()) next.earlier.push_back(std::move(before));
     }
     if (next.by == Signs) next.signs = signsOf(next.earlier);
@@ -125,7 +131,21 @@ void MovingFaders::recalled() {
         next.changesNumber = api.agreement().mixWasSame();
     }
     begin(std::move(next));
-    if (recall->longestFade > Duration(0)) expect(begun, recall->longestFade);
+    if (isByThisUser) behindRecall = recall->question;
+}
+
+void MovingFaders::sendOff(std::span<const ValueDifference> differences) {
+    Travels::Faders changed, some;
+    Duration takes{0};
+    for (const ValueDifference& each : differences) {
+        if (!isFader(each.address)) continue;
+        changed.insert(each.address);
+        const auto fade = fadeOf(each.address);
+        if (!fade) continue;
+        some.insert(each.address);
+        takes = std::max(takes, *fade);
+    }
+    travels.replace(changed, some, later(Clock::now(), takes + api.times.handsRest), !recall);
 }
 
 void MovingFaders::recalledElsewhere() {
@@ -133,24 +153,12 @@ void MovingFaders::recalledElsewhere() {
     api.heldTurns().doubtAll();
     // It may be the last one, which has come out otherwise there.
     const bool isAlone = !recall || (recall->by != Recall::DoneBy::Time && recall->earlier.size() < 2);
-    begin({.by = isAlone ? Recall::DoneBy::News : Recall::DoneBy::Time});
-    arrival = never;
-    leftAlone.clear();
-    unsureUntil = later(begun, longest); // nobody knows yet whether they fade
+    begin({.by = isAlone ? Recall::DoneBy::News : Recall::DoneBy::Time, .isAnother = true});
+    travels = {};
+    travels.maySetOff({all().begin(), all().end()}, later(begun, longest), begun);
 }
 
-// Those that the last one has sent go on as before, unless this changes where they go. Two recalls that cross
-// are done in another order there, and may leave others alone than here.
-void MovingFaders::send(std::span<const ValueDifference> changed) {
-    if (arrival != never) leftAlone.merge(sent);
-    sent.clear();
-    for (const ValueDifference& each : changed) {
-        if (!isFader(each.address)) continue;
-        if (!recall) leftAlone.erase(each.address);
-        sent.insert(each.address);
-    }
-    theirArrival = arrival;
-}
+bool MovingFaders::isUnheard() const { return !api.questions().isOver(behindRecall); }
 
 void MovingFaders::begin(Recall next) {
     recall = std::move(next);
@@ -166,47 +174,36 @@ void MovingFaders::ask() {
     recall->next = recall->signs.empty() ? never : Clock::now() + api.times.recallLook;
 }
 
-MovingFaders::Clock::time_point MovingFaders::lastOf(Clock::time_point newest) const {
-    return leftAlone.empty() ? newest : std::max(newest, theirArrival);
-}
-
-void MovingFaders::expect(Clock::time_point start, Duration takes) {
-    arrival = theirArrival = lastOf(later(start, takes + api.times.handsRest));
-    unsureUntil = std::max(unsureUntil, arrival);
-}
-
 void MovingFaders::mixIsNews() {
     if (recall && recall->by == Recall::DoneBy::News) recall->isDone = true;
 }
 
+// Also when nobody here has heard of a recall, they may be on their way: a second look tells.
 void MovingFaders::timesCame() {
-    const Duration takes = longestFade();
-    const auto now = Clock::now();
-    const auto over = later(begun, takes + api.times.handsRest);
-    unsureUntil = lastOf(takes > Duration(0) ? std::max(over, later(now, api.times.handsRest)) : now);
-    // Also when nobody here has heard of a recall, they may be on their way: a second look tells.
-    arrival = unsureUntil;
-    for (const ParamAddress& each : all())
-        if (fades(each)) api.heldTurns().doubt(each);
+    const Travels::Faders some = fading();
+    const auto now = Clock::now(), over = later(begun, longestFade());
+    // How late the console is at a recall will be known when it has done that.
+    travels.timesCame(some,
+                      some.empty() ? now : later(recall ? over : std::max(over, now), api.times.handsRest));
+    for (const ParamAddress& each : some) api.heldTurns().doubt(each);
 }
 
 std::optional<Clock::time_point> MovingFaders::afterUnheardRecall() {
-    const Duration takes = longestFade();
-    if (takes == Duration(0)) return {};
-    const auto over = later(Clock::now(), takes + api.times.handsRest);
-    unsureUntil = std::max(unsureUntil, over);
+    const Travels::Faders some = fading();
+    if (some.empty()) return {};
+    const auto now = Clock::now(), over = later(now, longestFade() + api.times.handsRest);
+    travels.maySetOff(some, over, now);
     return over;
 }
 
 // ---- Faders
 
 bool MovingFaders::isMoving(const ParamAddress& fader) const {
-    return arrival != never && fades(fader) && !api.heldTurns().knows(fader);
+    return travels.isElsewhere(fader) && !api.heldTurns().knows(fader);
 }
 
 bool MovingFaders::travel() const {
-    const auto moves = [this](const ParamAddress& each) { return isMoving(each); };
-    return arrival != never && std::ranges::any_of(all(), moves);
+    return std::ranges::any_of(all(), [this](const ParamAddress& each) { return isMoving(each); });
 }
 
 bool MovingFaders::areAtRest() const { return !isRecalling() && sceneIsSure && !travel(); }
@@ -219,23 +216,22 @@ bool MovingFaders::provesNothing(const ParamAddress& asked) const {
 }
 
 Clock::time_point MovingFaders::comparedBy() const {
-    return (travel() ? arrival : arrived) + api.times.handsRest;
+    return travel() ? travels.arrival() : Clock::time_point();
 }
 
-bool MovingFaders::mayMove(const ParamAddress& at) const { return isFader(at) && Clock::now() < unsureUntil; }
+bool MovingFaders::mayMove(const ParamAddress& fader) const { return travels.mayMove(fader, Clock::now()); }
 
 void MovingFaders::learned(const ParamAddress& setting) {
-    expected.erase(setting);
-    if (setting == kFades && !api.agreement().valueHere(kFades) && !recall) unsureUntil = lastOf({});
+    if (setting == kFades && !api.agreement().valueHere(kFades) && !recall) travels.nothingFades();
 }
 
 void MovingFaders::wasElsewhere(const ParamAddress& fader) {
     const auto takes = isFader(fader) ? fadeOf(fader) : std::nullopt;
-    if (!takes || expected.contains(fader)) return;
+    if (!takes) return;
     api.heldTurns().doubt(fader);
-    unsureUntil = std::max(unsureUntil, later(Clock::now(), *takes + api.times.question));
-    // With its record it may be asked for again at once, and look as if it stood.
-    if (arrival == never && !recall) arrival = later(Clock::now(), api.times.handsRest);
+    const auto now = Clock::now();
+    travels.found(fader, later(now, *takes + api.times.question),
+                  recall ? never : later(now, api.times.handsRest));
 }
 
 // ---- The console's answers
@@ -246,6 +242,7 @@ bool MovingFaders::take(const ParamAddress& at, int value) {
     if (its == recall->signs.end()) return false;
     const bool isOld = std::ranges::count(its->before, value);
     its->hasChanged = fades(at) ? !isOld : value == its->after;
+    recall->isAnother |= isOld && !fades(at);
     // A single one may be a move of the console's user.
     recall->isDone |=
         2 * std::ranges::count(recall->signs, true, &Sign::hasChanged) > std::ssize(recall->signs);
@@ -254,20 +251,20 @@ bool MovingFaders::take(const ParamAddress& at, int value) {
 
 bool MovingFaders::goOn() {
     const auto now = Clock::now();
-    const bool isOver = recall && api.questions().isOver(recall->question);
-    if (isOver && !std::exchange(recall->isHeard, true)) recall->until = now + api.times.recall;
-    const bool isDone = recall && (recall->isDone || now >= recall->until);
+    const bool isAnswered = recall && api.questions().isOver(recall->question);
+    if (isAnswered && !recall->heard) recall->heard = now;
+    const bool isDone = recall && (recall->isDone || now >= mustBeDone());
     if (isDone) {
         const bool isProven = recall->isDone || recall->changesNumber;
         // What a single fader tells may be a move of the console's user.
         sceneIsSure = !recall->isDone || recall->signs.size() != 1 || !fades(recall->signs.front().at);
-        begun = sceneIsSure ? now : now + api.times.recall; // since then, at the latest, its faders travel
-        if (arrival != never) expect(begun, std::max(recall->longestFade, longestFade()));
+        const auto last = std::exchange(begun, sceneIsSure ? now : now + api.times.recall);
+        travels.delay(begun - last);
         recall.reset();
         // Which scene sounds may have been told before it was done.
         if (sceneIsSure) api.agreement().mayDiffer(kSounding, Agreement::Hand::Nobody);
         if (!isProven) api.agreement().mayDiffer(kMix, Agreement::Hand::Nobody);
-    } else if (isOver && now >= recall->next) {
+    } else if (isAnswered && now >= recall->next) {
         ask();
     }
     if (!recall && !sceneIsSure && now >= begun) {
@@ -276,26 +273,23 @@ bool MovingFaders::goOn() {
         api.agreement().mayDiffer(kMix, Agreement::Hand::Nobody);
         api.agreement().editFlagsMayDiffer(kSounding); // a move raises them, and the recall ends that
     }
-    if (!recall && now >= arrival) {
+    if (!recall && now >= travels.arrival()) {
         std::vector<ParamAddress> unknown;
         std::ranges::copy_if(all(), std::back_inserter(unknown), [this](const ParamAddress& each) {
             return fades(each) || (api.agreement().isInDoubt() && !api.heldTurns().knows(each));
         });
-        arrival = never;
-        leftAlone.clear();
-        const bool wasHeardOf = begun > std::exchange(arrived, now);
-        if (api.agreement().mayBeStranger()) {
-            api.agreement().compareMix();
-            return isDone;
-        }
-        api.agreement().compare(unknown);
-        if (wasHeardOf && now >= unsureUntil) expected.insert(unknown.begin(), unknown.end());
+        travels.haveArrived(now);
+        api.agreement().mayBeStranger() ? api.agreement().compareMix() : api.agreement().compare(unknown);
     }
     return isDone;
 }
 
+Clock::time_point MovingFaders::mustBeDone() const {
+    return recall->heard ? *recall->heard + api.times.recall : never;
+}
+
 Clock::time_point MovingFaders::due() const {
-    if (!recall) return sceneIsSure ? arrival : std::min(arrival, begun);
+    if (!recall) return sceneIsSure ? travels.arrival() : std::min(travels.arrival(), begun);
     const bool isAnswered = api.questions().isOver(recall->question);
-    return isAnswered ? std::min(recall->next, recall->until) : Clock::now() + api.times.recallLook;
+    return isAnswered ? std::min(recall->next, mustBeDone()) : Clock::now() + api.times.recallLook;
 }

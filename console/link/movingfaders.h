@@ -1,12 +1,12 @@
 #pragma once
 
+#include "console/link/travels.h"
 #include "memapi/address.h"
 #include "memapi/vocabulary.h"
 #include "schema/parameters.h"
 
 #include <chrono>
 #include <optional>
-#include <set>
 #include <span>
 #include <vector>
 
@@ -30,10 +30,14 @@ public:
 
     // ---- Recalls of the mix
 
-    void recalled();          // on both sides
-    void recalledElsewhere(); // the console has another mix, which is still to come
+    void recalled(bool isByThisUser); // on both sides
+    void recalledElsewhere();         // the console has another mix, which is still to come
     // The console may still be at it, and what it tells proves nothing.
     bool isRecalling() const { return recall.has_value(); }
+    // It was seen to have another mix than here. Otherwise both have the scene, and no hand needs to wait.
+    bool mixIsAnother() const { return recall && recall->isAnother; }
+    // It has yet to hear of this user's last one. Whatever it tells until then was replaced by that.
+    bool isUnheard() const;
     // Nothing that it could be asked for is of any use yet.
     bool hasYetToRecall() const { return recall && recall->by != Recall::DoneBy::News; }
     void mixIsNews(); // it was another one here
@@ -52,7 +56,7 @@ public:
     void learned(const ParamAddress& setting); // from the console, just now
 
     bool fades(const ParamAddress& fader) const {
-        return fadeOf(fader).has_value() || leftAlone.contains(fader);
+        return fadeOf(fader).has_value() || travels.contains(fader);
     }
     // The same after a recall of this scene. Whoever stores meanwhile stores the fader where it is.
     static bool fadesIn(const CLibraryBase& scenes, std::span<const std::byte> scene,
@@ -62,10 +66,11 @@ public:
     bool areAtRest() const;
     // What the console answers for this value may be from before a recall, or from amid a fade.
     bool provesNothing(const ParamAddress& asked) const;
-    // When they have arrived and were asked for: a long record would hold that up, and prove nothing before.
+    // When they have arrived: a long record would hold up the questions for them, and prove nothing before.
     Clock::time_point comparedBy() const;
     // Nobody here knows whether it moves.
     bool mayMove(const ParamAddress& fader) const;
+    void renumbered(const Travels::PlaceOf& placeOf) { travels.renumber(placeOf); }
     // It was elsewhere than here, and may be on its way.
     void wasElsewhere(const ParamAddress& fader);
 
@@ -92,33 +97,28 @@ private:
             Time   // when the longest is over: the news may be of the recall before
         } by = DoneBy::Signs;
         std::vector<std::vector<std::byte>> earlier{}; // mixes of recalls that it may still be at
-        Duration longestFade{0};                       // of any of these
         std::vector<Sign> signs{};
         bool changesNumber = false; // of the current scene, and nothing else
+        bool isAnother = false;     // mix that the console was seen to have
+        bool isDone = false;
         unsigned question = 0;
-        bool isHeard = false, isDone = false;
-        Clock::time_point next{}, until = Clock::time_point::max();
+        Clock::time_point next{};                 // question, if that doesn't tell
+        std::optional<Clock::time_point> heard{}; // by the console, at the latest
     };
     void begin(Recall next);
+    void sendOff(std::span<const ValueDifference> differences);
+    Clock::time_point mustBeDone() const; // however little tells of it
     std::vector<Sign> signsOf(std::span<const std::vector<std::byte>> earlier) const;
     void ask();
     // How long this one takes after a recall. Nothing if its channel doesn't fade.
     std::optional<Duration> fadeOf(const ParamAddress& fader) const;
     Duration longestFade() const;
-    void expect(Clock::time_point begun, Duration takes);
-    void send(std::span<const ValueDifference> changed);
-    Clock::time_point lastOf(Clock::time_point newest) const;
+    Travels::Faders fading() const;
 
     CorvanIMemAPI& api;
     std::optional<Recall> recall;
-    Clock::time_point begun;                              // the last one, at the latest
-    bool sceneIsSure = true;                              // which one sounds, or `begun` is still to come
-    Clock::time_point arrival = Clock::time_point::max(); // of those that travel
-    Clock::time_point arrived;                            // the last time
-    // By the last recall, and those that may still be on their way after an earlier one.
-    std::set<ParamAddress> sent, leftAlone;
-    Clock::time_point theirArrival;
-    Clock::time_point unsureUntil;
-    // Since they have arrived, not looked at yet: that they are elsewhere than they were shown is no news.
-    std::set<ParamAddress> expected;
+    unsigned behindRecall = 0; // the question that was sent behind this user's last one
+    Clock::time_point begun;   // the last one, at the latest
+    bool sceneIsSure = true;   // which one sounds, or `begun` is still to come
+    Travels travels;
 };

@@ -87,6 +87,16 @@ bool RecalledValues::isAwaited(const ParamAddress& at) const {
     });
 }
 
+bool RecalledValues::mayBeAnother(const ParamAddress& at) const {
+    return std::ranges::any_of(questions, [&](const Question& each) {
+        const UndoStep* const act = api.undoHistory().find(each.step);
+        if (!act || !act->find(at)) return false;
+        const auto entry = act->recall ? std::optional(RecordNumber(act->recall->library, act->recall->entry))
+                                       : std::nullopt;
+        return !entry || !isShared(*entry) || !api.agreement().isCommon(*entry);
+    });
+}
+
 bool RecalledValues::isAwaited(const UndoStep& step) const {
     return step.awaited || std::ranges::any_of(step.changes, [this](const UndoStep::Change& each) {
                return isAwaited(each.at);

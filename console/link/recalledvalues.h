@@ -28,8 +28,10 @@ public:
     // No answer will come any more.
     void forgetAll();
 
-    // Whether an answer is still to come that may tell how this value stands.
+    // Whether an answer is still to come that tells how this value stands.
     bool isAwaited(const ParamAddress& at) const;
+    // And whether that may be otherwise than here: the two needn't have the same entry.
+    bool mayBeAnother(const ParamAddress& at) const;
     // The same for what this step has changed, or what stood before it.
     bool isAwaited(const UndoStep& step) const;
 

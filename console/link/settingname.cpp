@@ -37,6 +37,8 @@ constexpr struct {
     {modules::toMono, "to MONO"},
     {{kInputHA}, "+48V", kHAPhantom},
     {{kInputHA}, "Gain"},
+    {{kBackupInputHA}, "+48V", kHAPhantom},
+    {{kBackupInputHA}, "Gain"},
     {{kInputPan}, "Pan"},
     {{kInputPhase}, "Phase"},
     {{kInputHPF}, "HPF"},

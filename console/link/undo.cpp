@@ -92,8 +92,8 @@ Result CorvanIMemAPI::expectAct(const QByteArray& records) {
     QDataStream stream(records);
     for (TParamInfoReader record(&stream); record.valid; record.read(stream)) {
         if (!elementAt(record.element, record.parameter, record.channel)) continue;
-        const Module module = mirroredBy(record.element).value_or(Module(record.element));
-        before.push_back({paramAddress(module, record.parameter, record.channel), record.value});
+        const ParamAddress called = paramAddress(record.element, record.parameter, record.channel);
+        before.push_back({ownAddressOf(*memory, called), record.value});
     }
     undo.announce(*memory, before);
     return S_OK;
@@ -129,6 +129,10 @@ void CorvanIMemAPI::followRun(const QInputEvent& event) {
     if (!presses && event.type() == type && event.timestamp() - time < rest) return;
     const ApiLocker lock(mutex());
     undo.endRun();
+}
+
+bool CorvanIMemAPI::isDragged() const {
+    return lastInput.type == QEvent::MouseButtonPress || lastInput.type == QEvent::MouseButtonDblClick;
 }
 
 bool CorvanIMemAPI::watchInput(QObject* watched, QEvent* event) {

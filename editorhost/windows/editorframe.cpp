@@ -31,6 +31,7 @@ QRect EditorFrame::wholeWorkspace() const { return {QPoint(), parentWidget()->si
 QRect EditorFrame::place() const { return fillsRoom() ? wholeWorkspace() : normalPlace; }
 
 void EditorFrame::setPlace(const QRect& place) {
+    saved = place.topLeft();
     if (place == wholeWorkspace()) return fillRoom();
     QSize size = place.size();
     // A larger workspace may have been filled.

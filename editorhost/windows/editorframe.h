@@ -3,6 +3,7 @@
 #include <QMdiSubWindow>
 
 #include <functional>
+#include <optional>
 
 // The frame around an editor window in the workspace. Both are shown, hidden and closed together, whichever
 // of them is asked; a window that is kept when closed stays in its frame.
@@ -20,6 +21,7 @@ public:
     // that it will have again. A maximised one has the whole workspace.
     QRect place() const;
     void setPlace(const QRect& place);
+    bool standsAsSaved() const { return pos() == saved; }
 
     // Where the next window of this kind opens.
     struct Reopening {
@@ -56,6 +58,7 @@ private:
 
     const Room room;
     QSize borders;
+    std::optional<QPoint> saved;
     QRect normalPlace;
     QRect filled; // with the frame
 };

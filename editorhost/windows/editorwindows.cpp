@@ -155,13 +155,25 @@ const EditorFrame::Reopening* EditorWindows::lastPlaceOf(const EditorKey& key) c
     return place == lastPlaces.constEnd() || taken ? nullptr : &*place;
 }
 
-void EditorWindows::place(EditorFrame& frame, const EditorKey& key, const QRect* wanted) {
+void EditorWindows::place(EditorFrame& frame, const EditorKey& key, const QRect* saved) {
     if (frame.isMinimized()) frame.showNormal();
     if (!frame.isHidden()) return moveIntoView(frame, frame.pos());
-    const EditorFrame::Reopening* const last = wanted ? nullptr : lastPlaceOf(key);
-    if (wanted) frame.setPlace(*wanted);
+    const EditorFrame::Reopening* const last = saved ? nullptr : lastPlaceOf(key);
+    if (saved) frame.setPlace(*saved);
     if (last) frame.reopen(*last);
-    moveIntoView(frame, wanted || last ? std::optional(frame.pos()) : std::nullopt);
+    if (saved && hasRoomAsSaved(frame)) return;
+    moveIntoView(frame, saved || last ? std::optional(frame.pos()) : std::nullopt);
+}
+
+// Part of it may lie beneath a window on top, where the user had them both.
+bool EditorWindows::hasRoomAsSaved(const EditorFrame& frame) const {
+    return viewFor(frame).contains(frame.geometry()) && std::ranges::all_of(frames(), [](const auto* other) {
+               return !other->staysOnTop() || other->standsAsSaved();
+           });
+}
+
+QRect EditorWindows::viewFor(const EditorFrame& frame) const {
+    return area->viewport()->rect() & viewOf(frame.size());
 }
 
 void EditorWindows::moveIntoView(EditorFrame& frame, std::optional<QPoint> wanted) {
@@ -169,8 +181,7 @@ void EditorWindows::moveIntoView(EditorFrame& frame, std::optional<QPoint> wante
     std::vector<StandingWindow> others;
     for (const EditorFrame* other : frames())
         if (other != &frame) others.push_back({other->geometry(), other->staysOnTop()});
-    const QRect view = area->viewport()->rect() & viewOf(frame.size());
-    frame.move(placeFor(frame.size(), view, others, wanted));
+    frame.move(placeFor(frame.size(), viewFor(frame), others, wanted));
 }
 
 void EditorWindows::bringTopIntoView() {

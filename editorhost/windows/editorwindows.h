@@ -22,10 +22,10 @@ struct GuiResources {
 
 struct OpenRequest {
     bool show = true;
-    bool alternative = false; // the entry's alternative form
-    bool handOver = false;    // the caller runs a modal window itself
-    const QRect* place = nullptr;
-    QWidget* page = nullptr; // of another window, in the place of a frame in the workspace
+    bool alternative = false;     // the entry's alternative form
+    bool handOver = false;        // the caller runs a modal window itself
+    const QRect* place = nullptr; // as it was saved
+    QWidget* page = nullptr;      // of another window, in the place of a frame in the workspace
 };
 
 // Opens the plug-ins' windows in the workspace and knows them by key. GUI thread.
@@ -75,10 +75,12 @@ private:
     void attach(IGenericEditorPluginInterface& maker, QWidget& window, quint16 flags);
     void putIntoWorkspace(QWidget& window, quint16 flags);
     void closeOtherEntries(IGenericEditorPluginInterface& maker, int entry, const EditorKey& key);
-    // A window that opens goes to the wanted place, or to where the last one of the key was; one that is open
+    // A window that opens goes to its saved place, or to where the last one of the key was; one that is open
     // already comes into view.
-    void place(EditorFrame& frame, const EditorKey& key, const QRect* wanted);
+    void place(EditorFrame& frame, const EditorKey& key, const QRect* saved);
     const EditorFrame::Reopening* lastPlaceOf(const EditorKey& key) const;
+    bool hasRoomAsSaved(const EditorFrame& frame) const;
+    QRect viewFor(const EditorFrame& frame) const;
     void moveIntoView(EditorFrame& frame, std::optional<QPoint> wanted);
     // After the view has become smaller. What they would cover now, and didn't before, moves aside.
     void bringTopIntoView();

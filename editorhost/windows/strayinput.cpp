@@ -8,7 +8,7 @@
 #include <QAbstractButton>
 #include <QAbstractScrollArea>
 #include <QApplication>
-#include <QFocusEvent>
+#include <QDialog>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMdiArea>
@@ -23,24 +23,17 @@
 
 namespace {
 
-constexpr quint64 rest = 400;          // ms, until a hand has followed the eye
-constexpr quint64 betweenWords = 3000; // ms
-constexpr double tremor = 6;           // of the hand, in pixels
+constexpr qint64 rest = 400;          // ms, until a hand has followed the eye
+constexpr qint64 spin = 120;          // ms between the notches of a wheel that nobody has stopped
+constexpr qint64 betweenWords = 3000; // ms
+constexpr int withThePress = 100;     // ms, after which it is told when it brings the program forward
 
-bool isNear(QPointF one, QPointF other) { return (one - other).manhattanLength() <= tremor; }
+bool isNear(QPointF one, QPointF other) {
+    constexpr double tremor = 6; // of the hand, in pixels
+    return (one - other).manhattanLength() <= tremor;
+}
 
 bool hasValue(const QWidget* widget) { return dynamic_cast<const RangeControl*>(widget); }
-
-// Nobody can have seen yet that other channels have come to this place.
-bool isUnnoticed(const QWidget& widget) {
-    const auto isNew = [](const QObject* shows) {
-        const auto* const control = dynamic_cast<const MemoryControl*>(shows);
-        return control && control->isUnnoticed();
-    };
-    return isNew(&widget) || std::ranges::any_of(widget.children(), [&](const QObject* part) {
-               return !part->isWidgetType() && isNew(part);
-           });
-}
 
 // Whoever turns the wheel there moves what lies beneath the mouse.
 bool scrolls(const QWidget* ground) {
@@ -57,10 +50,14 @@ bool takesText(const QWidget& widget) {
     return widget.testAttribute(Qt::WA_InputMethodEnabled) || qobject_cast<const QLineEdit*>(&widget);
 }
 
-// The arrows do as Tab does, from one answer of a question to the next.
-bool leadsOn(const QKeyEvent& key, const QWidget& here) {
-    return key.key() >= Qt::Key_Left && key.key() <= Qt::Key_Down &&
-           qobject_cast<const QAbstractButton*>(&here);
+// In a question, the arrows go from one answer to the next.
+bool leadsElsewhere(int code, const QWidget& here) {
+    const bool isArrow = code >= Qt::Key_Left && code <= Qt::Key_Down;
+    return code == Qt::Key_Escape || (isArrow && qobject_cast<const QAbstractButton*>(&here));
+}
+
+bool leaps(int code) {
+    return code == Qt::Key_Home || code == Qt::Key_End || code == Qt::Key_PageUp || code == Qt::Key_PageDown;
 }
 
 // As Qt will find it.
@@ -82,154 +79,136 @@ StrayInput::StrayInput(QObject* parent)
 StrayInput::~StrayInput() = default;
 
 bool StrayInput::eventFilter(QObject* watched, QEvent* event) {
+    auto* const window = watched->isWindowType() ? static_cast<QWindow*>(watched) : nullptr;
     auto* const widget = watched->isWidgetType() ? static_cast<QWidget*>(watched) : nullptr;
     switch (event->type()) {
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:
+        return window && dropsPress(*window, *static_cast<QMouseEvent*>(event));
     case QEvent::MouseMove:
     case QEvent::MouseButtonRelease:
-        return watched->isWindowType() &&
-               strays(static_cast<QWindow&>(*watched), *static_cast<QMouseEvent*>(event));
+        return window && dropsRestOfClick(*window, *static_cast<QMouseEvent*>(event));
     case QEvent::Wheel:
-        return widget && strays(*widget, *static_cast<QWheelEvent*>(event));
+        return widget && dropsNotch(*widget, *static_cast<QWheelEvent*>(event));
     case QEvent::KeyPress:
-        return widget && strays(*widget, *static_cast<QKeyEvent*>(event));
+        return widget && dropsKey(*widget, *static_cast<QKeyEvent*>(event));
     case QEvent::Shortcut:
-        typing = {}; // it has led the keys where the user wants them
+        key.pause = 0;
         return false;
     case QEvent::WindowActivate:
-        if (widget && widget->isWindow()) cameForward.start();
-        return false;
-    case QEvent::FocusIn:
-        if (const auto reason = static_cast<QFocusEvent*>(event)->reason();
-            reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason)
-            ledTo = widget;
-        return false;
-    case QEvent::FocusOut:
-        if (auto* const left = qobject_cast<CNameEditor*>(watched)) name = left;
+        if (widget && widget->isWindow()) cameForward.setRemainingTime(withThePress);
         return false;
     default:
         return false;
     }
 }
 
-bool StrayInput::Input::strays(bool goesOn, const QWidget& here) {
-    const auto* const control = dynamic_cast<const MemoryControl*>(&here);
-    const Place place{&here, control ? control->shown() : 0};
-    if (!goesOn) began = isUnnoticed(here) ? Place() : place;
-    return began != place;
+StrayInput::Aim StrayInput::aimAt(const QWidget& widget) {
+    const auto isUnnoticed = [](const QObject* part) {
+        const auto* const control = dynamic_cast<const MemoryControl*>(part);
+        return control && control->isUnnoticed();
+    };
+    // Such as sends, which have no widgets of their own.
+    const auto isNewPart = [&](const QObject* part) { return !part->isWidgetType() && isUnnoticed(part); };
+    if (isUnnoticed(&widget) || std::ranges::any_of(widget.children(), isNewPart)) return {};
+    const auto* const control = dynamic_cast<const MemoryControl*>(&widget);
+    return {&widget, control ? control->shown() : 0};
 }
 
 // ---- The mouse
 
-bool StrayInput::strays(QWindow& window, const QMouseEvent& mouse) {
-    const bool presses =
-        mouse.type() == QEvent::MouseButtonPress || mouse.type() == QEvent::MouseButtonDblClick;
-    if (!presses) {
-        const bool drags = press && mouse.buttons() && !isNear(mouse.globalPosition(), click.mouse);
-        if (drags) {
-            isClickStray = false;
-            QCoreApplication::sendEvent(&window, std::exchange(press, nullptr).get());
-        }
-        const bool isOver = mouse.type() == QEvent::MouseButtonRelease || !mouse.buttons();
-        return isOver ? std::exchange(isClickStray, false) : isClickStray;
-    }
-    if (click.time == mouse.timestamp()) return isClickStray; // Qt tells of the second press twice
-    QWidget* const here = widgetUnder(mouse, window);
-    if (!here) return false;
-    const bool goesOn =
-        click.isWithin(rest, mouse.timestamp()) && isNear(mouse.globalPosition(), click.mouse);
-    isClickStray = click.strays(goesOn, *here);
-    press.reset();
-    if (isClickStray) return true; // and the next one counts from the first, or quick hands would get nowhere
-    click.time = mouse.timestamp();
-    click.mouse = mouse.globalPosition();
+bool StrayInput::dropsPress(QWindow& window, const QMouseEvent& mouse) {
+    const qint64 now = mouse.timestamp();
+    const QPointF at = mouse.globalPosition();
+    QWidget* const widget = widgetUnder(mouse, window);
+    if (!widget || press.time == now) return isClickDropped; // Qt tells of the second press twice
+    const Aim here = aimAt(*widget);
+    mayDrag.reset();
+    isClickDropped = !here.widget || (press.goesOn(now) && isNear(at, press.mouse) && press.aim != here);
+    if (isClickDropped) return true; // the next one counts from the first, or quick hands would get nowhere
+    press = {here, now, QApplication::doubleClickInterval(), at};
     // Whoever has pressed something has seen what the wheel turns and where the keys go.
-    turn = {};
-    typing = {};
-    name.clear();
-    ledTo.clear();
-    if (!onlyBringsForward(*here)) return false;
-    click.began = {};
-    press.reset(static_cast<QMouseEvent*>(mouse.clone()));
-    return isClickStray = true;
+    notch = key = {};
+    hasTabbed = false;
+    if (!onlyBringsForward(*widget, at)) return false;
+    press.aim = {};
+    mayDrag.reset(mouse.clone());
+    return isClickDropped = true;
 }
 
-// A send jumps to where it is pressed, which nobody wants who only looks for a window. That of another
-// program has given way just before the press is told.
-bool StrayInput::onlyBringsForward(QWidget& pressed) {
-    constexpr int withThePress = 100; // ms
-    if (!qobject_cast<CCompositeAux*>(&pressed)) return false;
+bool StrayInput::dropsRestOfClick(QWindow& window, const QMouseEvent& mouse) {
+    if (mayDrag && mouse.buttons() && !isNear(mouse.globalPosition(), press.mouse)) {
+        isClickDropped = false;
+        QCoreApplication::sendEvent(&window, std::exchange(mayDrag, nullptr).get());
+    }
+    const bool isOver = mouse.type() == QEvent::MouseButtonRelease || !mouse.buttons();
+    return isOver ? std::exchange(isClickDropped, false) : isClickDropped;
+}
+
+// The program's window has come forward just before the press is told.
+bool StrayInput::onlyBringsForward(QWidget& pressed, QPointF mouse) const {
+    const auto* const sends = qobject_cast<CCompositeAux*>(&pressed);
+    if (!sends || !sends->isLevel(pressed.mapFromGlobal(mouse).toPoint())) return false;
     QWidget* outer = &pressed;
     while (outer && !qobject_cast<QMdiSubWindow*>(outer)) outer = outer->parentWidget();
     auto* const frame = static_cast<QMdiSubWindow*>(outer);
-    if (!frame || !frame->mdiArea()) return false;
-    const bool wasBehind = cameForward.isValid() && !cameForward.hasExpired(withThePress);
-    if (!wasBehind && frame->mdiArea()->activeSubWindow() == frame) return false;
-    frame->mdiArea()->setActiveSubWindow(frame);
+    QMdiArea* const area = frame ? frame->mdiArea() : nullptr;
+    if (!area || (area->activeSubWindow() == frame && cameForward.hasExpired())) return false;
+    area->setActiveSubWindow(frame);
     return true;
 }
 
 // ---- The wheel
 
-bool StrayInput::strays(const QWidget& here, QWheelEvent& wheel) {
-    // Whoever scrolls doesn't look at what comes beneath the mouse, however long he takes.
-    const bool goesOnScrolling = scrolls(turn.began.widget);
-    // Whoever has moved on sees what he turns, once the wheel has come to rest.
-    constexpr quint64 betweenNotches = 200; // ms
-    const bool hasMoved = !isNear(wheel.globalPosition(), turn.mouse);
-    const bool goesOn =
-        turn.isWithin(hasMoved ? betweenNotches : rest, wheel.timestamp()) || (goesOnScrolling && !hasMoved);
-    const bool isStray = turn.strays(goesOn, here);
-    turn.time = wheel.timestamp();
-    turn.mouse = wheel.globalPosition();
-    if (!isStray || !hasValue(&here)) return false;
-    wheel.setAccepted(!goesOnScrolling);
-    return true;
+bool StrayInput::dropsNotch(const QWidget& widget, QWheelEvent& wheel) {
+    const qint64 now = wheel.timestamp();
+    const QPointF at = wheel.globalPosition();
+    const Aim here = aimAt(widget);
+    const bool hasMoved = !isNear(at, notch.mouse);
+    const bool hasScrolled = !hasMoved && scrolls(notch.aim.widget);
+    const bool goesOn = hasScrolled || (hasMoved ? now - notch.time < spin : notch.goesOn(now));
+    if (!goesOn) notch = {here, now, rest, at};
+    notch.time = now;
+    const bool isDropped = hasValue(&widget) && (!here.widget || notch.aim != here);
+    if (isDropped) wheel.setAccepted(!hasScrolled); // or the view scrolls on
+    return isDropped;
 }
 
 // ---- The keys
 
-bool StrayInput::strays(const QWidget& receiver, const QKeyEvent& key) {
-    const QWidget* const here = QApplication::focusWidget();
-    if (!here) return false;
-    if (QApplication::activePopupWidget()) {
-        typing = {}; // it has the keys, and may end with them
+bool StrayInput::dropsKey(const QWidget& receiver, const QKeyEvent& pressed) {
+    QWidget* const here = QApplication::focusWidget();
+    const int code = pressed.key();
+    if (!here || QApplication::activePopupWidget() || leadsElsewhere(code, *here)) {
+        key.pause = 0;
         return false;
     }
-    const bool tabs = key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab;
-    if (tabs || key.key() == Qt::Key_Escape || leadsOn(key, *here)) {
-        typing = {};
-        return tabs && goesOnWithNames(key.key() == Qt::Key_Backtab || key.modifiers() & Qt::ShiftModifier);
-    }
-    if (key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)) return false;
+    if (code == Qt::Key_Tab || code == Qt::Key_Backtab)
+        return returnsToNames(*here, pressed.modifiers() & Qt::ShiftModifier);
+    if (pressed.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)) return false;
 
-    const quint64 now = key.timestamp();
-    const Input meant{{here}, now, {}};
-    const bool ends = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
-    if (takesText(*here)) {
-        typing = {};
-        if (!ends) typing.last = meant;
-        return false;
-    }
-    const QString text = key.text().trimmed();
+    const qint64 now = pressed.timestamp();
+    const Aim aim = aimAt(*here);
+    const bool isDropped = !takesText(*here) && (!aim.widget || (key.goesOn(now) && key.aim != aim));
+    const bool ends =
+        code == Qt::Key_Return || code == Qt::Key_Enter; // what it opens may be answered at once
+    if (!isDropped) key = {aim, now, ends ? 0 : rest, {}};
+    if (key.aim.widget) key.time = now;
+    const QString text = pressed.text().trimmed();
     const bool isLetter = !text.isEmpty() && text.front().isPrint();
-    const bool isBlind =
-        typing.unused.began.widget == here && typing.unused.isWithin(isLetter ? rest : betweenWords, now);
-    const bool isStray = typing.last.strays(typing.last.isWithin(rest, now), *here) || isBlind;
-    typing.last.time = now;
-    if (isLetter && (isBlind || receiver.isWindow())) typing.unused = meant;
-    if (ends && !isStray) typing = {}; // what opens then may be answered at once
-    // These two lead far away, and a value that isn't under the mouse isn't in view either.
-    const bool jumps = (key.key() == Qt::Key_Home || key.key() == Qt::Key_End) && hasValue(here);
-    return isStray || (jumps && !here->underMouse() && here != ledTo);
+    if (isLetter && (isDropped || receiver.isWindow())) // no field took it
+        key = {{}, now, qobject_cast<QDialog*>(here->window()) ? rest : betweenWords, {}};
+    if (qobject_cast<CNameEditor*>(here)) name = here;
+    return isDropped || (leaps(code) && hasValue(here) && !here->underMouse() && !hasTabbed);
 }
 
-// Return, Escape, saving and the last Tab leave a name to what is around it. From there Tab goes on with the
-// names, or more of them would press keys.
-bool StrayInput::goesOnWithNames(bool backwards) {
-    const QWidget* const here = QApplication::focusWidget();
-    if (here == name || !here->isAncestorOf(name) || !name->isVisible()) return false;
+// Return, Escape and saving leave a name to what is around it. From there Tab goes on with the names, or the
+// next one would press keys. Whoever has typed nothing since the last Tab looks for something else.
+bool StrayInput::returnsToNames(const QWidget& here, bool backwards) {
+    hasTabbed = true;
+    const Input last = std::exchange(key, {});
+    const bool hasTyped = last.aim.widget || last.pause;
+    if (!hasTyped || &here == name || !here.isAncestorOf(name) || !name->isVisible()) return false;
     name->setFocus(Qt::BacktabFocusReason);
     return backwards;
 }

@@ -1,3 +1,5 @@
+#include "editorhost/windows/strayinput.h"
+#include "platform/workspace.h"
 #include "tests/controls/controlmemory.h"
 #include "tests/events.h"
 #include "widgets/controls/animation.h"
@@ -7,6 +9,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QMdiSubWindow>
 #include <QPainter>
 #include <QSignalSpy>
 #include <QStackedWidget>
@@ -123,6 +126,71 @@ TEST_F(SendsTest, IsSwitchedWhileItsLevelMovesAtTheConsole) {
         EXPECT_EQ(memory.writes.back(), (ControlMemory::Write{observerKey(5, 3, 0), wanted}));
         settle();
     }
+}
+
+// A level jumps to where it is pressed, which nobody wants who only looks for a window. Its key is one like
+// others.
+TEST_F(SendsTest, KeepsItsLevelWhenItsWindowComesForwardButTakesItsKey) {
+    const StrayInput filter(nullptr);
+    QWorkspace area;
+    auto* const window = new QWidget;
+    sends.setParent(window);
+    QMdiSubWindow* const frame = area.addSubWindow(window);
+    QMdiSubWindow* const other = area.addSubWindow(new QWidget);
+    area.resize(600, 400);
+    area.show();
+    for (QMdiSubWindow* each : {frame, other}) each->resize(200, 200), each->show();
+    other->move(300, 0);
+    constexpr int untilForward = 150; // ms
+    int now = 1000;
+    const auto tell = [&](QEvent::Type type, QPointF at) {
+        const QPointF global = sends.mapToGlobal(at);
+        const bool presses = type == QEvent::MouseButtonPress;
+        qt_handleMouseEvent(area.windowHandle(), area.mapFromGlobal(global), global,
+                            type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton,
+                            presses || type == QEvent::MouseButtonRelease ? Qt::LeftButton : Qt::NoButton,
+                            type, {}, now);
+        settle();
+    };
+    const auto click = [&](QPointF at) {
+        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) tell(type, at);
+    };
+    const QPointF level(60, 10), key(5, 10);
+    const struct {
+        QPointF at;
+        int wait; // ms, for the second click
+        std::size_t written;
+    } cases[] = {{level, 150, 0}, {level, 900, 1}, {key, 150, 2}, {key, 900, 2}};
+    for (const bool behindAnotherProgram : {false, true})
+        for (const auto& c : cases) {
+            QTest::qWait(untilForward);
+            if (behindAnotherProgram) {
+                QEvent comes(QEvent::WindowActivate);
+                QCoreApplication::sendEvent(&area, &comes);
+            } else {
+                area.setActiveSubWindow(other);
+            }
+            store(5, 0);
+            now += 5000;
+            memory.writes.clear();
+            click(c.at);
+            QTest::qWait(untilForward);
+            now += c.wait;
+            click(c.at);
+            EXPECT_EQ(memory.writes.size(), c.written) << c.at.x() << ' ' << c.wait << behindAnotherProgram;
+            EXPECT_EQ(area.activeSubWindow(), frame);
+        }
+
+    // Whoever pulls it means it.
+    area.setActiveSubWindow(other);
+    now += 5000;
+    memory.writes.clear();
+    tell(QEvent::MouseButtonPress, level);
+    EXPECT_TRUE(memory.writes.empty());
+    tell(QEvent::MouseMove, level + QPointF(20, 0));
+    EXPECT_FALSE(memory.writes.empty());
+    tell(QEvent::MouseButtonRelease, level + QPointF(20, 0));
+    sends.setParent(nullptr);
 }
 
 TEST_F(SendsTest, ShowsTheStateInItsBar) {

@@ -253,8 +253,10 @@ TYPED_TEST(Scrolled, IsNotTurnedBeforeTheMouseMoves) {
     turn(*control, {51, 150});
     EXPECT_EQ(control->value(), 500);
     EXPECT_GT(bar.value(), scrolled);
-    turn(*control, {60, 150});
-    EXPECT_NE(control->value(), 500);
+    turn(*control, {55, 150});
+    EXPECT_EQ(control->value(), 500);
+    turn(*control, {58, 150});
+    EXPECT_NE(control->value(), 500) << "a slow hand gets there, too";
 
     turn(*window, {50, 150});
     control->setValue(500);
@@ -286,7 +288,8 @@ TEST(InterruptedWheel, TurnsNothingThatComesBeneathTheMouse) {
     EXPECT_TRUE(turns(opened, {51, 50}, 2700)) << "after a pause";
     EXPECT_FALSE(turns(before, {90, 50}, 2800)) << "it only passes";
     EXPECT_TRUE(turns(before, {90, 50}, 3300));
-    EXPECT_TRUE(turns(opened, {50, 50}, 3550)) << "a hand goes from one to the next";
+    EXPECT_TRUE(turns(opened, {50, 50}, 3430)) << "a quick hand goes from one to the next";
+    EXPECT_TRUE(turns(opened, {50, 50}, 3460)) << "and goes on there";
 }
 
 // Had it gone at once, the click that was meant for it would hit whatever lies behind.

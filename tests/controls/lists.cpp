@@ -185,9 +185,14 @@ TEST_F(ListTest, KeepsTheUndoStepsOfWhoeverSaysNo) {
 TEST_F(ListTest, ClearsAndProtects) {
     row(2).guarded = true;
     select({1, 2});
-    user.answers = {UserDialogs::Yes};
+    user.answers = {UserDialogs::Yes, UserDialogs::Yes};
     list->Clear();
     EXPECT_EQ(order(), "0-23456789");
+    select({0, 1, 2, 5});
+    list->Clear();
+    EXPECT_EQ(order(), "--234-6789");
+    const QString asked = "Confirmation|Are you sure you want to clear selection?\n\n";
+    EXPECT_EQ(user.said, QStringList({asked + "\"Title\" is removed.", asked + "2 entries are removed."}));
     select({2, 3});
     list->Protect();
     EXPECT_FALSE(row(2).guarded || row(3).guarded);
@@ -300,22 +305,39 @@ TEST_F(ListTest, InsertsADraggedBlock) {
     EXPECT_EQ(order(), QString("78903") + QChar('\xFF') + "5126");
 }
 
-TEST_F(ListTest, ReplacesRows) {
-    row(2).record.clear();
-    select({1, 2});
+TEST_F(ListTest, AsksForWhatDroppedRowsReplace) {
     memory.preferences.values = {{preference::ConfirmStore, true}};
-    user.answers = {UserDialogs::Yes, UserDialogs::No, UserDialogs::Yes};
-    drag(5, 0.5);
-    EXPECT_EQ(order(), "01-341-789");
-    select({0, 1});
-    drag(9, 0.5);
-    drag(9, 0.5);
-    EXPECT_EQ(order(), "01-341-780");
-    EXPECT_EQ(user.said,
-              (QStringList{
-                  "Confirmation|Store to multiple locations\n\n2 of 2 hold entries now, which are replaced.",
-                  "Confirmation|Too many rows are selected. \nStore anyway?",
-                  "Confirmation|Too many rows are selected. \nStore anyway?"}));
+    for (const int empty : {2, 3}) row(empty).record.clear();
+    const struct {
+        std::initializer_list<int> rows;
+        int to;
+        const char *asked, *order;
+    } cases[] = {{{0, 1},
+                  5,
+                  "Store to multiple locations\n\n2 of 2 hold entries now, which are replaced.",
+                  "01--401789"},
+                 {{0, 1, 2, 3, 4},
+                  5,
+                  "Store to multiple locations\n\n3 of 3 hold entries now, which are replaced.",
+                  "01--401784"},
+                 {{1, 2}, 7, "Store to Scene #007?\n\n\"Title\" there is replaced.", "01--401184"},
+                 {{4, 7},
+                  9,
+                  "Too many rows are selected. \nStore anyway?\n\n\"Title\" there is replaced.",
+                  "01--401184"},
+                 {{2, 3}, 5, nullptr, "01--401184"}};
+    for (const auto& [rows, to, asked, after] : cases) {
+        SCOPED_TRACE(after);
+        const QString before = order();
+        for (const auto answer : {UserDialogs::No, UserDialogs::Yes}) {
+            select(rows);
+            user.said.clear();
+            user.answers = {answer};
+            drag(to, 0.5);
+            EXPECT_EQ(user.said, asked ? QStringList(QString("Confirmation|") + asked) : QStringList());
+            EXPECT_EQ(order(), answer == UserDialogs::Yes ? after : before);
+        }
+    }
 }
 
 // It goes to the current scene when the console recalls one.

@@ -256,6 +256,47 @@ TEST(StrayInput, AKeyPressesAgainSomeTimeAfterTheLastLetter) {
     EXPECT_TRUE(strike(Qt::Key_Space, " ", 4100));
 }
 
+// Nobody presses 48V who stops to think of the second word of a name. An answer to a question waits less.
+TEST(StrayInput, AWordIsOverSoonerWhereNobodyTypes) {
+    const StrayInput filter(nullptr);
+    QWidget strip;
+    QDialog question;
+    const struct {
+        QWidget& window;
+        Qt::Key key;
+        quint64 pause; // ms, after a word that no field took
+        bool presses;
+    } cases[] = {{strip, Qt::Key_Space, 100, false},
+                 {strip, Qt::Key_Space, 2500, false},
+                 {strip, Qt::Key_Space, 3100, true},
+                 {question, Qt::Key_Return, 100, false},
+                 {question, Qt::Key_Return, 500, true}};
+    quint64 now = 1000;
+    for (const auto& c : cases) {
+        QPushButton button(&c.window);
+        int clicks = 0;
+        QObject::connect(&button, &QPushButton::clicked, [&] { ++clicks; });
+        const auto strike = [&](Qt::Key key, const QString& text) {
+            for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+                QKeyEvent event(type, key, {}, text);
+                event.setTimestamp(now);
+                QSpontaneKeyEvent::setSpontaneous(&event);
+                qApp->notify(&button, &event);
+            }
+        };
+        c.window.show();
+        button.show();
+        QApplication::setActiveWindow(&c.window);
+        button.setFocus();
+        now += 10'000;
+        for (const QChar letter : QString("Kick"))
+            strike(Qt::Key(letter.toUpper().unicode()), letter), now += 90;
+        now += c.pause - 90;
+        strike(c.key, " ");
+        EXPECT_EQ(clicks, c.presses) << c.key << ' ' << c.pause;
+    }
+}
+
 // Such as questions that follow each other at one place.
 TEST(StrayInput, QuickHandsGetThroughWhatADoubleClickDoesNot) {
     const StrayInput filter(nullptr);

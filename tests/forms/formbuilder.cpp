@@ -106,6 +106,8 @@ TEST(Panel, TabGoesFromNameToName) {
         }
         EXPECT_EQ(ui.get<QLineEdit>("2")->text(), "Snare") << &act - between;
         EXPECT_EQ(ui.get<QLineEdit>("3")->text(), "Hat") << &act - between;
+        press(Qt::Key_Tab);
+        EXPECT_EQ(QApplication::focusWidget(), ui.get("gain1")) << "who types no more looks for it";
         for (const char* strip : {"2", "3"}) ui.get<QLineEdit>(strip)->clear();
     }
 }

@@ -368,7 +368,8 @@ TEST(SessionDocument, AsksForChangedLibraryFiles) {
     EXPECT_EQ(link.api->MAPI_setLibraryModified(1, true), E_FAIL);
     link.api->document().DSL_newDocument();
     EXPECT_EQ(user.said,
-              QStringList("Library file has been modified. Close TALVO V2 Editor anyway?\n\n(Scene/GEQ)"));
+              QStringList("Library file has been modified. Close TALVO V2 Editor anyway?\n\n(Scene/GEQ)\n\n"
+                          "Yes goes on, and what isn't saved of the library file is lost."));
     EXPECT_EQ(link.value(kInputEQ, kEQ4G, 5), 70);
     // As before the program ends.
     EXPECT_EQ(link.api->document().DSL_discardCurrentDocument(nullptr, 0), E_ABORT);

@@ -155,13 +155,19 @@ TEST_F(PatchFiles, dontLeaveHalfOfAnOldName) {
     for (const int channel : {1, 2}) EXPECT_EQ(desk.get(rest, channel), blanks);
 }
 
-// A spreadsheet's names are longer than the console's.
-TEST_F(PatchFiles, tellThatTheyAreTooLong) {
-    QByteArray names = "IN,NAME\r\n";
-    for (int i = 1; i <= 48; ++i)
-        names += "_" + QByteArray::number(i).rightJustified(2, '0') + ",Microphone\r\n";
-    write("INNAME.CSV", names);
-    EXPECT_TRUE(load().contains("INNAME.CSV: it is longer"));
+// A spreadsheet's names are longer than the console's. No channel gets the half that has room.
+TEST_F(PatchFiles, areTakenUpToTheirLastWholeRow) {
+    for (const int channel : {0, 46, 47}) desk.set(name, channel, Kick);
+    save();
+    const QByteArray good = content("INNAME.CSV").replace("Kick", "Drum");
+    for (const auto& [longer, last] : {std::pair("Drums\r\n", Drum), {"Drums In\r\n", Kick}}) {
+        SCOPED_TRACE(longer);
+        for (const int channel : {0, 46, 47}) desk.set(name, channel, Kick);
+        write("INNAME.CSV", QByteArray(good).replace("_01,Drum\r\n", QByteArray("_01,") + longer));
+        EXPECT_EQ(load().contains("INNAME.CSV: it is longer"), last == Kick);
+        EXPECT_EQ(desk.get(name, 46), Drum);
+        EXPECT_EQ(desk.get(name, 47), last);
+    }
 }
 
 TEST_F(PatchFiles, stayAsTheyWereWhenTheDiskIsBad) {

@@ -120,6 +120,9 @@ public:
     void hover(int first, int count, Where where, int target) {
         choose(first, count);
         QTest::keyClick(&list(), Qt::Key_C, Qt::ControlModifier); // a drag carries the same
+        hoverCopied(where, target);
+    }
+    void hoverCopied(Where where, int target) {
         const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
         const QModelIndex index = list().model()->index(rowOf(target), 0);
         list().scrollTo(index, QAbstractItemView::PositionAtCenter);

@@ -109,6 +109,26 @@ void PrintTo(const Question& each, std::ostream* out) { *out << each.name; }
 const auto click = [](const char* key) { return [key](SetList& s) { s.clickInMaster(key); }; };
 const char* const fetches = "The console's mix";
 
+// A library file beside the list, which isn't saved.
+void fillFile(SetList& s) {
+    for (const int scene : {1, 3}) {
+        QObject* entry = nullptr;
+        s.desk.api->MAPI_libraryInfo(kSceneLibrary, scene, &entry, nullptr, true, 0);
+        entry->setProperty("lib_store", 0);
+    }
+    s.desk.api->MAPI_setLibraryModified(kSceneLibrary, true);
+}
+void copyFromFile(SetList& s) {
+    fillFile(s);
+    CListWidge& file = s.list("cListFile");
+    s.listWindow().activateWindow();
+    file.setFocus();
+    for (const int row : {0, 1, 2})
+        file.selectionModel()->select(file.model()->index(row, 0),
+                                      QItemSelectionModel::Select | QItemSelectionModel::Rows);
+    QTest::keyClick(&file, Qt::Key_C, Qt::ControlModifier);
+}
+
 const Question questions[] = {
     {"Online", Met::Never, fetches, click("online_offline_btn")},
     {"ReSynchronize", Met::Never, fetches, click("resync_btn")},
@@ -122,6 +142,16 @@ const Question questions[] = {
      [](SetList& s) { s.pressInMaster("scene_store_btn", 2); }},
     {"RecallOfWhatTheConsoleLacks", Met::ForTheMix, "has to be sent first",
      [](SetList& s) { s.pressInMaster("scene_recall_btn", 1); }},
+    {"RowsOfAFileDropped", Met::InStep, "are replaced",
+     [](SetList& s) { copyFromFile(s), s.hoverCopied(SetList::Onto, 1), s.drop(); }},
+    {"RowsOfAFilePasted", Met::InStep, "are replaced",
+     [](SetList& s) {
+         copyFromFile(s), s.choose(1);
+         QTest::keyClick(&s.list(), Qt::Key_V, Qt::ControlModifier);
+     }},
+    {"Clear", Met::InStep, "are removed", [](SetList& s) { s.choose(1, 9), s.press("onoffClear"); }},
+    {"OpenSessionBesideALibraryFile", Met::InStep, "what isn't saved of the library file is lost",
+     [](SetList& s) { fillFile(s), s.desk.api->document().DSL_load(nullptr, 0); }},
     {"NewSession", Met::InStep, "Save changes", [](SetList& s) { s.desk.api->document().DSL_newDocument(); }},
     {"Quit", Met::InStep, "Save changes",
      [](SetList& s) { s.desk.api->document().DSL_discardCurrentDocument(nullptr, 0); }},

@@ -357,13 +357,13 @@ private:
         if (rows().lit.empty() || copied.empty()) return;
         const int target = *rows().lit.begin();
         press(Qt::Key_V, Qt::ControlModifier);
-        put(copied, target, false);
+        put(copied, target);
     }
-    void put(const Entries& from, int target, bool clears) {
+    void put(const Entries& from, int target) {
         std::set<int> written;
         for (int i = 0; i < int(from.size()) && target + i < int(held().size()); ++i) {
             const auto& there = held()[target + i];
-            if (!from[i] && !clears) continue;
+            if (!from[i]) continue;
             if (there && (there->guarded || there->readOnly)) return; // the user is told
             written.insert(target + i);
         }
@@ -371,7 +371,7 @@ private:
         before = entries;
         for (const int row : written) {
             held()[row] = from[row - target];
-            if (held()[row]) held()[row]->guarded = held()[row]->readOnly = false;
+            held()[row]->guarded = held()[row]->readOnly = false;
         }
         rows().only(*written.begin());
         rows().lit = written;
@@ -398,7 +398,7 @@ private:
             QCoreApplication::sendEvent(on.viewport(), event);
         settle();
         active = to;
-        put(dragged, target, true);
+        put(dragged, target);
     }
 
     std::mt19937 chance;

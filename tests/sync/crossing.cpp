@@ -15,6 +15,7 @@ namespace {
 constexpr LinkTimes quick{.consoleSilence = 500ms,
                           .handsRest = 30ms,
                           .question = 200ms,
+                          .heldTurn = 50ms,
                           .pulse = 70ms,
                           .longestRest = 24s,
                           .fadeUnit = 1ms,

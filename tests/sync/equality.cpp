@@ -387,6 +387,47 @@ TEST(Equality, AfterAFaderMovedAmidARecall) {
     EXPECT_EQ(desk.value(kInputFader, kFader, 3), 500);
 }
 
+// Nor is it shown until it is compared: a hand would go on from there, and a scene would keep it. Only the
+// console knows what a recall that spares it has left there.
+TEST(Equality, ShowsNothingFromBeforeARecall) {
+    using namespace std::chrono_literals;
+    constexpr int before = 700, stored = 500;
+    constexpr wire::Address fader{kInputFader, kFader, 3}, gain{kInputHA, kHAGain, 3};
+    for (const bool isSafe : {false, true}) {
+        SCOPED_TRACE(isSafe ? "spared there" : "replaced there");
+        Desk desk({.handsRest = 500ms, .pulse = 10s});
+        desk.goOnline();
+        ASSERT_EQ(desk.synchronise(false), S_OK);
+        desk.set(fader.element, fader.parameter, fader.channel, stored);
+        desk.set(gain.element, gain.parameter, gain.channel, 20);
+        {
+            const MemLocker lock(*desk.api);
+            desk.library(kSceneLibrary).Store(0, 0, 5, Change::All);
+        }
+        desk.set(kSetupRecallSafeIn, kRecallSafeMode, 3, 1); // all of it
+        desk.set(kSetupRecallSafeIn, kRecallSafeOn, 3, isSafe);
+        desk.quiet();
+        desk.fromConsole.become({.delay = 100ms});
+        desk.console.edit(fader, before);
+        desk.console.edit(gain, 50);
+        {
+            const MemLocker lock(*desk.api);
+            desk.library(kSceneLibrary).Recall(0, 0, 5, Change::All);
+        }
+        bool isShown = false;
+        eventually(
+            [&] {
+                isShown |= desk.value(fader.element, fader.parameter, fader.channel) == before ||
+                           desk.value(kBackupInputHA, kHAGain, gain.channel) == 50;
+                return isShown;
+            },
+            250);
+        EXPECT_EQ(isShown, isSafe);
+        EXPECT_EQ(desk.console.value(fader), isSafe ? before : stored);
+        EXPECT_EQ(desk.difference(), "");
+    }
+}
+
 // Entries as from files are among what they do, and reach the console.
 TEST(Equality, AfterTwoUsersHaveWorkedOnTheScenes) {
     Desk desk;

@@ -79,6 +79,17 @@ struct Hand : TMemProxy {
         desk.awaitOutbox();
         desk.console.settle();
     }
+    // On a busy machine the answer may come too late for a notch: one more does it.
+    void turnUntilCaught(int by) {
+        const auto isCaught = [this, before = desk.console.changesHeard()] {
+            return desk.console.changesHeard() > before;
+        };
+        for (int notches = 0; notches < 60 && !isCaught(); ++notches) {
+            turn(by);
+            eventually(isCaught, 1000);
+        }
+        EXPECT_TRUE(isCaught());
+    }
 
     Fading& desk;
 };
@@ -404,6 +415,7 @@ TEST(Fades, ThatAreTurnedGoOnFromWhereTheyAre) {
         desk.awaitStart();
         EXPECT_EQ(desk.level(), Fading::loud);
         Hand hand(desk);
+        hand.turnUntilCaught(-10);
         for (int notches = 0; notches < 3; ++notches) {
             hand.turn(-10);
             EXPECT_NEAR(desk.levelThere(), Fading::low, 100);
@@ -473,15 +485,7 @@ TEST(Fades, ThatGoElsewhereThanHereAreAskedForWhenTheyAreTurned) {
     desk.recallThere(1);
     EXPECT_TRUE(eventually([&] { return desk.levelThere() < Fading::loud - way; }));
     Hand hand(desk);
-    const auto isCaught = [&, before = desk.console.changesHeard()] {
-        return desk.console.changesHeard() > before;
-    };
-    // On a busy machine the answer may come too late for a notch: one more does it.
-    for (int notches = 0; notches < way && !isCaught(); ++notches) {
-        hand.turn(-1);
-        eventually(isCaught, 1000);
-    }
-    EXPECT_TRUE(isCaught());
+    hand.turnUntilCaught(-1);
     hand.turn(-1);
     EXPECT_TRUE(desk.mixAgrees());
     EXPECT_LT(desk.levelThere(), Fading::loud - way);

@@ -29,6 +29,19 @@ struct Stage : Desk {
         toConsole.become({.secondsPerByte = secondsPerByte});
     }
     void notch(int by, const wire::Address& at = fader) { Desk::notch(at, by); }
+    // On a busy machine, or behind something long, the console may answer too late for a notch. That is told,
+    // and one more does it.
+    void notchUntilItMoves(int by, const wire::Address& at = fader, const wire::Address& own = fader) {
+        const int before = levelThere(own);
+        const auto isOver = [&] {
+            return levelThere(own) != before || api->document().notice().contains("stays as it is");
+        };
+        for (int notches = 0; notches < 50 && levelThere(own) == before; ++notches) {
+            api->document().tellLeftOut({});
+            notch(by, at);
+            EXPECT_TRUE(eventually(isOver)) << "nothing has moved, and nobody was told";
+        }
+    }
     int levelThere(const wire::Address& at = fader) const { return console.value(at); }
     int levelHere(const wire::Address& at = fader) { return value(at.element, at.parameter, at.channel); }
     // Scene 1 has some neighbours go from one level to another.
@@ -186,15 +199,13 @@ TEST(HeldTurns, AskAgainAfterEachOutage) {
     for (int i = 0; i < 2; ++i) {
         stage.console.edit(Stage::fader, Stage::open);
         EXPECT_TRUE(eventually([&] { return stage.levelHere() == Stage::open; }));
-        stage.notch(1);
-        EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::open + 1; }))
-            << stage.levelThere() << stage.api->document().notice().toStdString();
+        stage.notchUntilItMoves(1);
+        EXPECT_EQ(stage.levelThere(), Stage::open + 1);
         stage.fromConsole.cut(outage);
         stage.toConsole.cut(outage);
         stage.console.edit(Stage::fader, Stage::closed);
         eventually([] { return false; }, int((2 * outage).count()));
-        stage.notch(1);
-        EXPECT_TRUE(eventually([&] { return stage.levelThere() != Stage::closed; }));
+        stage.notchUntilItMoves(1);
         EXPECT_EQ(stage.levelThere(), Stage::closed + 1) << stage.api->document().notice().toStdString();
     }
 }
@@ -350,6 +361,126 @@ TEST(HeldTurns, GoOnFromWhereAFaderWasPulledAmidManyThatAreTold) {
         }
         EXPECT_EQ(stage.levelThere(), pulled + 1);
         EXPECT_TRUE(eventually([&] { return stage.levelHere() == pulled + 1; })) << stage.levelHere();
+    }
+}
+
+// Both sides know what it holds. So a turn goes out at once, also while answers wait behind a long record.
+// Only a console that was seen not to have done the recall yet would replace it.
+TEST(HeldTurns, ArentHeldAfterARecallOfWhatBothHave) {
+    constexpr wire::Address gain{kInputEQ, kEQ2G, Stage::channel};
+    constexpr int before = 60, after = 120;
+    const struct {
+        const char* name;
+        bool isBehind;
+        std::chrono::milliseconds late;
+    } cases[] = {{"at once", false, 0ms}, {"behind a long record", true, 0ms}, {"late", false, 400ms}};
+    for (const auto& [name, isBehind, late] : cases)
+        for (const bool here : {true, false}) {
+            SCOPED_TRACE(std::string(name) + (here ? ", here" : ", there"));
+            Stage stage;
+            for (const auto& [scene, level] : {std::pair(1, after), std::pair(2, before)}) {
+                for (int i = 0; i < 4; ++i) stage.console.edit({kInputEQ, kEQ3G, i}, level);
+                stage.console.edit(gain, level);
+                stage.console.command("LibStr__", "SCENE___", {scene, kLiveRecords});
+            }
+            stage.quiet();
+            if (isBehind) {
+                const MemLocker lock(*stage.api);
+                stage.setLine(1 / 25'000.0);
+                stage.console.forget();
+                stage.api->agreement().compareMix();
+                stage.api->agreement().comparer().wake();
+            }
+            EXPECT_TRUE(!isBehind || stage.console.waitForMessages(1));
+            stage.console.setRecallDelay(late);
+            if (here) {
+                const MemLocker lock(*stage.api);
+                stage.library(kSceneLibrary).Recall(0, 0, 1, Change::All);
+            } else {
+                stage.console.command("LibRcl__", "SCENE___", {1, kLiveRecords});
+                EXPECT_TRUE(eventually([&] { return stage.levelHere(gain) == after; }));
+            }
+            eventually([] { return false; }, int(late.count() / 2)); // by then it was asked
+            for (const wire::Address& each : {gain, Stage::fader})
+                EXPECT_EQ(stage.Desk::notch(each, -5) == S_OK, late == 0ms);
+            EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::open - 5; }));
+            EXPECT_EQ(stage.difference(), "");
+            EXPECT_EQ(stage.levelThere(gain), after - 5);
+            EXPECT_EQ(stage.api->agreement().notice(), "");
+        }
+}
+
+// The answers take long. What was turned by then isn't done at once in the end, and whoever has let go by
+// then moves nothing.
+TEST(HeldTurns, AddUpToNoLeap) {
+    for (const bool letsGo : {true, false}) {
+        SCOPED_TRACE(letsGo ? "let go" : "turned on");
+        Stage stage;
+        stage.api->agreement().messageLost();
+        stage.console.setDelay(1500ms);
+        const auto sinceWhen = std::chrono::steady_clock::now();
+        int notches = 0;
+        for (; stage.levelThere() == Stage::open && notches < 100; ++notches) {
+            if (letsGo && notches > 5) break;
+            stage.notch(-10);
+            eventually([] { return false; }, 50);
+        }
+        if (letsGo) {
+            eventually([] { return false; }, 2000);
+            EXPECT_EQ(stage.levelThere(), Stage::open);
+            stage.console.setDelay(0ms);
+            stage.notch(-10);
+            EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::open - 10; }));
+        } else {
+            EXPECT_GT(std::chrono::steady_clock::now() - sinceWhen, 1s);
+            EXPECT_GE(stage.levelThere(), Stage::open - 10 * notches / 2);
+        }
+    }
+}
+
+// The console's user has moved it before the question gets there, so the answer is about another one.
+TEST(HeldTurns, GoAlongWithTheirChannel) {
+    constexpr int moved = Stage::channel + 5;
+    Stage stage;
+    for (int i = 0; i < 12; ++i) stage.console.edit({kInputFader, kFader, i}, 500 + 10 * i);
+    stage.quiet();
+    stage.api->agreement().messageLost();
+    stage.toConsole.become({.delay = 100ms});
+    stage.notch(1);
+    stage.console.command("ChCPMvCl", "CHMOVE__", {kInputs, Stage::channel, moved, 0});
+    EXPECT_TRUE(eventually([&] { return stage.levelThere({kInputFader, kFader, moved}) == 541; }));
+    for (int i = Stage::channel; i < moved; ++i)
+        EXPECT_EQ(stage.levelThere({kInputFader, kFader, i}), 510 + 10 * i);
+}
+
+// It is turned at its input, and known by what the console has patched there.
+TEST(HeldTurns, OfGainsGoOnFromTheHeadAmp) {
+    constexpr wire::Address gain{kBackupInputHA, kHAGain, Stage::channel},
+        patch{kPatchInInput, kPatchIn, Stage::channel};
+    constexpr int socket = 12, quiet = 5;
+    for (const bool isAnother : {false, true}) {
+        SCOPED_TRACE(isAnother ? "patched elsewhere" : "as it was");
+        Stage stage(Stage::midi);
+        const wire::Address headAmp{kInputHA, kHAGain, isAnother ? socket : Stage::channel};
+        stage.console.edit({kInputHA, kHAGain, Stage::channel}, 40);
+        stage.quiet();
+        stage.console.meanwhile([&] {
+            if (isAnother) stage.store.change(patch, socket + 1);
+            stage.store.change(headAmp, quiet);
+        });
+        stage.api->agreement().messageLost();
+        stage.notchUntilItMoves(1, gain, headAmp);
+        EXPECT_EQ(stage.levelThere(headAmp), quiet + 1);
+        stage.notch(1, gain);
+        EXPECT_TRUE(eventually([&] { return stage.levelThere(headAmp) == quiet + 2; }))
+            << stage.levelThere(headAmp);
+        EXPECT_EQ(stage.levelHere(gain), quiet + 2);
+        EXPECT_TRUE(eventually([&] { return stage.api->MAPI_performUndoRedo(true) == S_OK; }));
+        EXPECT_TRUE(eventually([&] { return stage.levelThere(headAmp) == quiet; }))
+            << stage.levelThere(headAmp);
+        EXPECT_EQ(stage.levelHere(gain), quiet);
+        stage.setLine(0);
+        EXPECT_EQ(stage.difference(), "");
     }
 }
 

@@ -191,3 +191,15 @@ TEST(Manners, TheLineTellsWhyNothingIsCompared) {
     EXPECT_TRUE(desk.getsGreen());
     EXPECT_EQ(desk.line(), "");
 }
+
+// Each question waits for its answer in vain, so there may be only a few.
+TEST(Manners, ACableThatIsMissingIsNamedAtOnce) {
+    std::atomic<int> asked = 0;
+    Desk desk({.handsRest = 5ms, .question = 50ms, .pulse = 5ms});
+    desk.port.overhear([&](const QByteArray& message) { asked += (message[2] & 0x70) == wire::Request; });
+    desk.toConsole.pullOut();
+    desk.console.sayAlive();
+    EXPECT_TRUE(eventually(
+        [&] { return desk.api->document().difference() == "no answer: is the cable to it plugged in?"; }));
+    EXPECT_LE(asked, 4);
+}

@@ -144,14 +144,17 @@ protected:
     // After a name, or somewhere else.
     std::string types(QWidget& control) {
         constexpr const char* words[] = {"Kick In", "Hi Hat", "Tom 1 L", "Vox"};
-        constexpr Qt::Key keys[] = {Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Return, Qt::Key_Escape, Qt::Key_Home};
+        constexpr Qt::Key keys[] = {Qt::Key_Tab,    Qt::Key_Tab,  Qt::Key_Return,
+                                    Qt::Key_Escape, Qt::Key_Home, Qt::Key_PageUp};
         click(middleOf(control));
         const Settings before = settings();
         click(workspace.mapToGlobal(QPoint(workspace.width() - 2, workspace.height() - 2))); // out of the way
         if (qobject_cast<CNameEditor*>(&control)) control.setFocus(Qt::MouseFocusReason);
         for (int i = 0; i < 5; ++i) {
-            for (const QChar letter : QString(anyOf(random, words)))
+            for (const QChar letter : QString(anyOf(random, words))) {
+                if (letter == ' ' && below(random, 2)) now += 1500; // he looks for the next word
                 strike(Qt::Key(letter.toUpper().unicode()), letter);
+            }
             below(random, 6) ? strike(anyOf(random, keys)) : NS_Utilities::finishTyping(); // as Ctrl+S does
         }
         return changedSince(before);

@@ -225,22 +225,21 @@ TEST_F(SyncDialog, NamesWhatItReplacesAndNeverSendsByReturn) {
         bool libraries, upload;
         const char* told;
     } cases[] = {
-        {Entries(), true, false, "and libraries (no scenes or presets) take the place of those here (no"},
+        {Entries(), true, false, "and libraries (0 scenes, 0 presets) take the place of those here (0"},
         {scenes, true, false,
-         "What is heard stays as it is. The console's mix, set-up and libraries (5 scenes) take"},
-        {{}, true, false, "and libraries take the place of those here (no scenes or presets)."},
+         "What is heard stays as it is.\nThe console's mix, set-up and libraries (5 scenes, 0 presets)"},
+        {{}, true, false, "and libraries take the place of those here (0 scenes, 0 presets)."},
         {scenes, false, false,
-         "The console's mix and set-up take the place of those here. Scenes and presets stay."},
+         "The console's mix and set-up take the place of those here.\nScenes and presets stay."},
         {scenes, true, true,
-         "The console loses scenes #001, #002, #005 and 2 more. Nothing takes that back."},
+         "The console loses scenes #001, #002, #005 and 2 more.\nNothing takes that back."},
+        {presets, true, true, "the console's (0 scenes, 3 presets), and are heard at once."},
         {presets, true, true,
-         "the console's (2 input channel presets, 1 GEQ preset), and are heard at once."},
-        {presets, true, true,
-         "The console loses 2 input channel presets, 1 GEQ preset. Nothing takes that back."},
+         "The console loses 2 input channel presets, 1 GEQ preset.\nNothing takes that back."},
         {{}, true, true, "take the place of the console's, and are heard at once."},
         {presets, false, true,
-         "The set-up holds output delays and polarity, monitor, MIDI, program changes and "
-         "user-defined keys. Scenes and presets stay. Nothing takes that back."},
+         "The set-up holds output delays and polarity, monitor, MIDI, program and control changes, "
+         "user-defined keys and preferences.\nScenes and presets stay.\nNothing takes that back."},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.told);
@@ -269,7 +268,7 @@ TEST_F(SyncDialog, SaysWhyTheTwoAreApart) {
         link.MAPI_setOnline(Online::Answers | (apart ? Online::Apart : 0u));
         runAndAnswer(false);
         EXPECT_EQ(
-            dialog->findChild<QLabel*>("replaced_item")->text().startsWith("Another console has answered. "),
+            dialog->findChild<QLabel*>("replaced_item")->text().startsWith("Another console has answered.\n"),
             apart);
     }
 }

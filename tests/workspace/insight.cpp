@@ -62,6 +62,30 @@ TEST_F(Workspace, EveryWindowOpensInView) {
     }
 }
 
+// The user has put it there. Only where Master itself has to move, the others make room.
+TEST_F(Workspace, AWindowComesBackToWhereItWasBeneathMaster) {
+    show(large);
+    QWidget* window = nullptr;
+    server().CS_openEditor(CLSID_MixOverview, 1, &window, nullptr, true);
+    const QString title = window->windowTitle();
+    const auto place = [&] {
+        const QList<QMdiSubWindow*> all = frames();
+        return (*std::ranges::find(all, title, &QMdiSubWindow::windowTitle))->geometry();
+    };
+    master()->move(large.width() - master()->width(), 0);
+    frameOf(window)->move(large.width() - master()->width() - 500, 60);
+    frameOf(window)->resize(600, window->height());
+    settle();
+    const QRect before = place();
+    ASSERT_TRUE(before.intersects(master()->geometry()));
+    for (const QSize& size : {large, laptop}) {
+        hide();
+        show(size);
+        EXPECT_EQ(place() == before, size == large);
+        EXPECT_EQ(place().intersects(master()->geometry()), size == large);
+    }
+}
+
 TEST_F(Workspace, AFoldedOverviewOpensInFullHeight) {
     show(laptop);
     int heights[2] = {};

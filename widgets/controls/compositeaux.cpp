@@ -201,8 +201,7 @@ int CCompositeAux::childAt(QPoint point) const {
 
 TMemProxy* CCompositeAux::realMemoryProxy(QMouseEvent* event) {
     const QPoint point = event->position().toPoint();
-    const int child = childAt(point);
-    return child >= 0 && point.x() >= m_margin ? m_children[child].get() : nullptr;
+    return isLevel(point) ? m_children[childAt(point)].get() : nullptr;
 }
 
 void CCompositeAux::sendChanged(const CAuxChild& child) {

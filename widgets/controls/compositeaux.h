@@ -103,6 +103,8 @@ public:
     bool hasLayering() const { return m_layerHeights.size() > 1; }
     bool layerCollapsed(int layer) const { return !(m_layers >> layer & 1); }
     int calcHeight() const;
+    // A press there jumps to its level; left of it is its switch.
+    bool isLevel(QPoint point) const { return point.x() >= m_margin && childAt(point) >= 0; }
 
     void process(const Q_UINT8*, int, Q_UINT32) override {}
     void connectMemAPI() override {}

@@ -9,6 +9,16 @@ constexpr std::optional<Module> mirroredBy(int module) {
     return kind ? std::optional(modules::fader[*kind]) : std::nullopt;
 }
 
+// A value's own address, whatever it is called by: the gain of an input is that of the head amp behind it, by
+// the patch.
+ParamAddress ownAddressOf(CMixerMemory&, const ParamAddress& called);
+// The patch that this address goes by, if any.
+std::optional<ParamAddress> patchBehind(const ParamAddress& called);
+// What its user calls it: a head amp belongs to no channel, but is turned at one.
+inline const ParamAddress& atChannel(const ParamAddress& called, const ParamAddress& own) {
+    return patchBehind(called) ? called : own;
+}
+
 // The second bus of a pair reads its sends from those to the first.
 constexpr bool decidesAboutSends(int module) {
     return module == kMixPair || module == kMatrixPair || module == kInputToMix || module == kInputToMatrix;

@@ -1,3 +1,4 @@
+#include "console/SourceFiles/rules/headamps.h"
 #include "console/SourceFiles/rules/mirrors.h"
 #include "schema/hooks.h"
 
@@ -41,6 +42,22 @@ constexpr struct {
 } kSharedSends[] = {{kMixPair, kInputToMix}, {kMatrixPair, kInputToMatrix}};
 
 } // namespace
+
+std::optional<ParamAddress> patchBehind(const ParamAddress& called) {
+    if (called.module != kBackupInputHA || called.parameter == kHAConnected) return {};
+    return paramAddress(kPatchInInput, 0, called.instance);
+}
+
+ParamAddress ownAddressOf(CMixerMemory& memory, const ParamAddress& called) {
+    if (const auto module = mirroredBy(called.module))
+        return paramAddress(*module, called.parameter, called.instance);
+    const auto patch = patchBehind(called);
+    if (!patch) return called;
+    const auto headAmp = inpatchToVESKA(memory, memory[patch->module].GetRawValue(patch->instance, 0));
+    if (!headAmp) return called;
+    const At& own = called.parameter == kHAGain ? headAmp->gain : headAmp->phantom;
+    return paramAddress(own.module, own.parameter, own.index);
+}
 
 bool isReadFromFirstBus(const CMixerMemory& memory, const ParamAddress& send) {
     const int bus = busOfSend(send.parameter);

@@ -51,8 +51,7 @@ void Agreement::turn(Turn turn, const QString& why) {
     // They part, for whatever reason.
     if (!why.isEmpty()) reason = why;
     stand(next, reason);
-    ledger.closeAll();
-    since = {};
+    startAnew(true);
     if (api.MAPI_online() & Online::Wanted) api.leaveConsole();
     show();
 }
@@ -71,7 +70,7 @@ void Agreement::beginUntouched() {
     api.heldTurns().forgetAll();
     entriesAreKnown = true;
     doneUnheard = restIsToCome = false;
-    ledger.startAnew(Clock::now(), true);
+    startAnew(true);
     api.libraryLink().movedEntries().forgetAll();
     changes.forget();
     linkChanged(true); // it knows nothing of the console yet
@@ -86,24 +85,29 @@ void Agreement::linkChanged(bool up) {
     asking.linkChanged();
     const ApiLocker lock(api.mutex());
     if (!up) return interrupted();
-    if (isApart()) takeMix();
     if (standing == Standing::Interrupted) api.document().DSL_keepOlderFile();
     coupleSelections();
 }
 
-// Online there is one mix. Where nobody has chosen between the two, it is the one that is heard.
-void Agreement::takeMix() {
-    ledger.startAnew(Clock::now(), false);
-    api.heldTurns().doubtAll();
+void Agreement::join() {
+    const ApiLocker lock(api.mutex());
+    if (!isApart()) return;
     turn(Turn::Joining);
     since = {.missed = true, .fills = true};
+    api.heldTurns().doubtAll();
+}
+
+// Nothing that was done or found out before counts any more.
+void Agreement::startAnew(bool withLibraries) {
+    ledger.startAnew(Clock::now(), withLibraries);
+    since = {};
 }
 
 void Agreement::coupleSelections() {
     const ApiLocker lock(api.mutex());
     for (const SharedPart& part : sharedMix()) {
         const auto* const address = std::get_if<ParamAddress>(&part.item);
-        if (isApart() || !address || ownerOf(*address) != Owner::Moment) continue;
+        if (!address || ownerOf(*address) != Owner::Moment) continue;
         ledger.overtake(*address); // an answer that is on its way proves nothing
         // The selection is there at once, the many cues come after the mix.
         if (address->module == kBackupKeySelect)
@@ -131,8 +135,8 @@ void Agreement::interrupted() {
 void Agreement::messageLost() {
     const ApiLocker lock(api.mutex());
     api.heldTurns().doubtAll();
-    if (!isApart()) ledger.openAll(Clock::now());
-    since = {.missed = !isApart(),
+    ledger.openAll(Clock::now());
+    since = {.missed = true,
              .from = since.missed ? since.from : ledger.touches(),
              .takenFromStranger = since.takenFromStranger,
              .fills = since.fills};
@@ -315,7 +319,6 @@ void Agreement::mayDiffer(std::span<const ParamAddress> changed) {
 
 // What becomes of one there depends on all that came before it.
 void Agreement::cuesMayDiffer() {
-    if (isApart()) return;
     for (const SharedPart& part : sharedMix()) {
         const auto* const cue = std::get_if<ParamAddress>(&part.item);
         if (!cue || !isOfCues(cue->module) || isOwnSelection(*cue)) continue;
@@ -332,15 +335,16 @@ void Agreement::touch(const SharedItem& item, Hand by) {
         standing == Standing::Blank && api.fullyOnline() && !asking.isUnheard() && !isEntry(item);
     const bool isInAdvance = getsIntoTheirs && by == Hand::Here;
     if (isInAdvance) by = Hand::Taken;
-    if ((by == Hand::Here || by == Hand::File) && !isApart()) {
+    if (isApart()) return;
+    if (by == Hand::Here || by == Hand::File) {
         if (holdsNoWork(standing)) {
             since.fills = true;
             turn(Turn::Work, QStringLiteral("the session was begun without the console's mix"));
         }
         if (!isApart() && !isEntry(item) && !(api.MAPI_online() & Online::Wanted))
             part(QStringLiteral("the mix was changed offline"));
+        if (isApart()) return;
     }
-    if (isApart()) return;
     const auto* const address = std::get_if<ParamAddress>(&item);
     if (address) ledger.overtake(*address, by);
     ledger.touch(item, by, Clock::now());
@@ -364,7 +368,7 @@ void Agreement::mayDiffer(const ParamAddress& value, Hand by) {
 }
 
 void Agreement::editFlagsMayDiffer(const ParamAddress& value) {
-    if (isApart() || !partWith(value)) return;
+    if (!partWith(value)) return;
     ledger.touch(kEdited, Hand::Nobody, Clock::now());
     const ParamAddress ofTitle = paramAddress(kBackupLibrary, kLibEditTitleFlag, value.instance);
     if (value.module == kBackupLibraryTitle && partWith(ofTitle))
@@ -385,7 +389,7 @@ void Agreement::mayDiffer(const RecordNumber& record, Hand by) {
 
 void Agreement::fetch(const RecordNumber& live) {
     gather();
-    if (!isShared(live) || isApart()) return;
+    if (!isShared(live)) return;
     const auto now = Clock::now();
     ledger.replace(live, now);
     api.heldTurns().doubt(live);
@@ -407,17 +411,17 @@ void Agreement::askForLevels(Clock::time_point now) {
 }
 
 void Agreement::renumbered(const Marks& before) {
-    if (isApart()) return;
     gather();
     const auto placeOf = [&](const ParamAddress& at) {
         return CChannelCopyPaste::isMoved(at) ? api.image().marks.find(at, before.ownersOf(at)) : at;
     };
     ledger.renumber(placeOf, Clock::now());
+    api.movingFaders().renumbered(placeOf);
     asking.wake();
 }
 
 void Agreement::recalled(const RecordNumber& live) {
-    if (live == kMix) api.movingFaders().recalled();
+    if (live == kMix) api.movingFaders().recalled(acting == Hand::Here);
     gather();
     ledger.overtake(live);
     ledger.wantNothing();
@@ -451,7 +455,7 @@ void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
 
 // Again and again it may be something that changes nothing.
 void Agreement::notUnderstood() {
-    if (isApart() || misunderstood + api.times.longestRest > Clock::now()) return;
+    if (misunderstood + api.times.longestRest > Clock::now()) return;
     misunderstood = Clock::now();
     ledger.openMix(misunderstood, Hand::Nobody);
     toldOfMuch();
@@ -538,7 +542,6 @@ void Agreement::proven(const ParamAddress& address, unsigned asked) {
 
 void Agreement::proven(const RecordNumber& record, unsigned asked, std::span<const std::byte> theirs) {
     const ApiLocker lock(api.mutex());
-    if (isApart()) return;
     gather();
     const auto [kind, number] = record;
     const MemoryRecords records(api.image());
@@ -571,7 +574,7 @@ Agreement::Transfer::Transfer(Agreement& agreement, bool partial, bool withLibra
     agreement.transfer = this;
     before = agreement.standing;
     if (!partial) {
-        agreement.ledger.startAnew(Clock::now(), withLibraries);
+        agreement.startAnew(withLibraries);
         if (withLibraries) agreement.api.libraryLink().movedEntries().forgetAll();
         for (int library = 0; withLibraries && !upload && library < kLibraryCount; ++library)
             agreement.api.image().marks.replaced(Marks::ofEntries(library), 0,

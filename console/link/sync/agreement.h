@@ -40,6 +40,9 @@ public:
     QString notice() const;
     bool isResting() { return asking.isResting(); }
 
+    // Online there is one mix. If the two are apart, and nobody has chosen between theirs, it is the console's:
+    // that is heard.
+    void join();
     void linkChanged(bool up);
     // What the console's user has selected and cued counts here now, whatever else the two share.
     void coupleSelections();
@@ -188,7 +191,7 @@ private:
 
     // Under the API lock
     void stand(Standing now, const QString& why = {});
-    void takeMix();
+    void startAnew(bool withLibraries);
     bool isComparing() const;
     bool mixIsProven() const;
     bool takesAll() const; // that the console has, entries included

@@ -64,7 +64,7 @@ Comparer::Task Comparer::next() {
             task = {notBefore, [this](auto stop) { identify(stop); }, true};
         else if (unanswered)
             task = {notBefore, [this](auto stop) { listen(stop); }, true};
-        else if (api.movingFaders().hasYetToRecall())
+        else if (api.movingFaders().hasYetToRecall() || api.heldTurns().isHolding())
             task = {again, [](auto) {}, true};
         else if (const auto ahead = holdsUp ? api.heldTurns().nextInDoubt() : std::nullopt)
             task = {notBefore, [this, ahead](auto stop) { askAhead(*ahead, stop); }, true};

@@ -1,6 +1,7 @@
 // What the console's user does with the entries of libraries, done here as well.
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
+#include "console/link/movingfaders.h"
 #include "console/link/protocol/bulkblocks.h"
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
@@ -106,6 +107,11 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     if (row->recalls && kind >= 0) {
         api.mixOvertaken();
         api.recordsOvertaken(kind, kRecalled);
+        if (api.movingFaders().isUnheard()) { // the recall from here comes after it there
+            api.agreement().mayDiffer(kMix, Hand::Nobody);
+            doubtCurrentEntry(kind);
+            return true;
+        }
         // Also if it can't be repeated here, and the values are still to come.
         api.image().marks.replaced(Marks::ofEntries(kind), kLiveMark, kLiveMark);
     }

@@ -14,6 +14,7 @@
 #include "console/SourceFiles/libraries/library.h"
 #include "console/SourceFiles/recordlayout.h"
 #include "console/SourceFiles/rules/cue.h"
+#include "console/SourceFiles/rules/headamps.h"
 #include "console/SourceFiles/storedvalue.h"
 #include "memapi/channelkinds.h"
 #include "memapi/livemark.h"
@@ -142,7 +143,6 @@ void Judge::hearCurrentTitle() {
 }
 
 void Judge::judgeUsage(int kind, const UsedEntries& theirs, unsigned asked) {
-    if (agreement.isApart()) return;
     const RecordNumber usage{kind, kUsage};
     const EntryRange range = userEntriesOf(kind);
     for (int number = range.first; number <= range.last; ++number) {
@@ -162,7 +162,6 @@ void Judge::judgeUsage(int kind, const UsedEntries& theirs, unsigned asked) {
 // ---- Live values
 
 void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked) {
-    if (agreement.isApart()) return; // it was asked for before
     agreement.wasHeard(asked);
     if (isOutOfDate(item, differences, asked)) return ledger.touch(item, Hand::Taken, Clock::now());
     std::erase_if(differences, [&](const auto& each) { return provesNothing(each, asked); });
@@ -342,6 +341,7 @@ void Judge::write(const SharedItem& item, std::span<const ValueDifference> diffe
         const auto unchecked = element.UncheckedAccess();
         element.SetValueInternal(instance, parameter, differences.front().theirs, Change::FromConsole,
                                  kFromRule);
+        updateVESKAFromPatch(Values(api.image(), Change::FromConsole)); // what is shown of it at the inputs
         api.keepEditedFlagHere();
         return api.distributeSoon();
     }
@@ -435,7 +435,7 @@ std::optional<RecordNumber> Judge::sceneOfBoth() const {
 
 void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked) {
     const auto [kind, number] = entry;
-    if (ledger.openedSince(entry, asked) || agreement.isApart()) return;
+    if (ledger.openedSince(entry, asked)) return;
     const MemoryRecords records(api.image());
     if (ledger.isAskedAlone(entry)) {
         if (!records.holds(kind, number, theirs)) return missScene(entry); // and judge this later, if at all

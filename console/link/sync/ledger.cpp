@@ -131,12 +131,6 @@ void Ledger::startAnew(Time now, bool withLibraries) {
     openAll(now);
 }
 
-void Ledger::closeAll() {
-    startAnew({}, true);
-    interrupted();
-    for (auto& [item, state] : items) setOpen(item, state, false, {});
-}
-
 Ledger::Items::iterator Ledger::forget(Items::iterator item) {
     setOpen(item->first, item->second, false, {});
     namedLike(item->first).erase(item->first);
@@ -418,9 +412,8 @@ Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom) {
     if (alone && isOpen(*alone)) return {*alone, now, true, true, true};
     alone.reset();
     const std::set<SharedItem> joined = joinTouches(now);
-    for (const RecordNumber& each : replaced)
-        if (const State& state = items.at(each); !isLong(state))
-            longFrom = std::max(longFrom, dueOf(each, state));
+    for (const auto& [item, state] : items)
+        if (state.urgent && !isLong(state)) longFrom = std::max(longFrom, dueOf(item, state));
     Next best;
     bool anyOpen = false;
     auto bestOrder = std::tuple(best.due, Rank(), false, Time(), 0);

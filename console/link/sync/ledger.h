@@ -71,8 +71,6 @@ public:
     void openMix(Time now, Hand by);
     // Everything, with nobody's touches left.
     void startAnew(Time now, bool withLibraries);
-    // Forgets all questions and all proofs.
-    void closeAll();
 
     // The newest number, for a question. What was touched after that isn't proven by its answer.
     unsigned touches() const { return newest; }

@@ -3,9 +3,8 @@
 #include "memapi/imemapi.h"
 #include "memapi/livemark.h"
 #include "platform/services.h"
+#include "utilities/transferprogress.h"
 #include "utilities/userdialogs.h"
-
-#include <QProgressDialog>
 
 #include <algorithm>
 
@@ -65,12 +64,8 @@ void CListWidge::showChanged(CListWidgeItem& row) {
 void CListWidge::forEach(const RowRefs& rows, const QString& progress, const RowCommand& command) {
     const QPointer<CListWidge> alive(this);
     const bool reports = rows.size() > 1 && !progress.isEmpty();
-    QPointer<QProgressDialog> dialog;
-    if (reports) {
-        dialog = new QProgressDialog(QString(), tr("Stop"), 0, int(rows.size()) + 1, this,
-                                     Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint);
-        dialog->setWindowModality(Qt::WindowModal);
-    }
+    QPointer<TransferProgress> dialog;
+    if (reports) dialog = new TransferProgress(QString(), tr("Stop"), int(rows.size()) + 1, this);
     QStringList told;
     for (int i = 0; i < int(rows.size()) && alive; ++i) {
         const auto row = rows[i].lock();
@@ -135,9 +130,13 @@ void CListWidge::Recall() {
 }
 
 void CListWidge::Clear() {
-    const RowRefs rows = selectedRefs();
+    RowRefs rows = selectedRefs();
+    std::erase_if(rows, [](const RowRef& each) {
+        const auto row = each.lock();
+        return !row->isValid() || row->isReadOnly() || row->isProtected();
+    });
     if (rows.empty() ||
-        !confirm(EntryAct::Change, tr("Are you sure you want to clear selection?"), true, rows))
+        !confirm(EntryAct::Clear, tr("Are you sure you want to clear selection?"), true, rows))
         return;
     goClearAllUndo(true);
     forEach(rows, tr("Clearing library slot #%1"), [this](CListWidgeItem& row) {

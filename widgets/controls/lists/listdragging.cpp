@@ -68,11 +68,8 @@ void CListWidge::paste() {
     triggerUpdate();
     const Rows selected = selectedItems();
     if (!drag || selected.empty() || !mayLeaveItsList(*drag)) return;
-    // A row without data keeps its place among the others, but it must not cost an entry.
-    Records records = recordsFrom(*drag, position(selected.front()));
-    std::erase_if(records, [](const auto& each) { return each.second == ListDrag::noData; });
     const QPointer<CListWidge> alive(this);
-    replace(records);
+    replace(recordsFrom(*drag, position(selected.front())));
     if (alive) Q_EMIT selectionChanged();
 }
 
@@ -232,12 +229,14 @@ void CListWidge::drop(const ListDrag& drag, const DropPlace& place) {
     if (alive) Q_EMIT selectionChanged();
 }
 
-// For the rows from `first` on, as many as there are.
+// For the rows from `first` on, as many as there are. A row without data keeps its place among the others,
+// but costs no entry.
 CListWidge::Records CListWidge::recordsFrom(const ListDrag& drag, int first) const {
     Records records;
     RowRefs rows = refs(first, int(drag.records.size()));
     rows.resize(drag.records.size());
-    for (std::size_t i = 0; i < rows.size(); ++i) records.emplace_back(rows[i], drag.records[i]);
+    for (std::size_t i = 0; i < rows.size(); ++i)
+        if (drag.records[i] != ListDrag::noData) records.emplace_back(rows[i], drag.records[i]);
     return records;
 }
 
@@ -264,7 +263,7 @@ bool CListWidge::mayReplace(const Records& records) {
     if (records.size() == 1) return confirmStore(*first, false);
     const bool wanted = getPreference(preference::ConfirmStore, *first);
     if (rows.size() < records.size())
-        return confirm(EntryAct::Change, tr("Too many rows are selected. \nStore anyway?"), wanted, rows);
+        return confirm(EntryAct::Store, tr("Too many rows are selected. \nStore anyway?"), wanted, rows);
     return confirm(EntryAct::Store, tr("Store to multiple locations"), wanted, rows);
 }
 

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <chrono>
+#include <vector>
+
+// What a hand does to a value while nobody here knows where that is. It is done once the console has told,
+// from there on. Whatever the hand did longer ago would come as a leap, and doesn't count any more. The time
+// is passed in.
+class HeldMoves {
+public:
+    using Time = std::chrono::steady_clock::time_point;
+    struct Move {
+        enum Kind {
+            Typed,   // or chosen: it doesn't matter where it was
+            Stepped, // by so many values, with the wheel or a key
+            Dragged  // along the scale of a fader, where a pixel is more or less than a value
+        } kind;
+        int from, to; // as it is shown
+
+        int doneFrom(int value) const;
+    };
+
+    void add(const Move& move, Time now) { moves.push_back({move, now}); }
+    // Whether anything was done before this time, which is forgotten.
+    bool forgetBefore(Time time);
+    Time countUntil(std::chrono::milliseconds after) const { // the first of them does
+        return moves.empty() ? Time::max() : moves.front().at + after;
+    }
+    bool empty() const { return moves.empty(); }
+    // Where they lead, within these limits.
+    int doneFrom(int value, int lowest, int highest) const;
+
+private:
+    struct Timed {
+        Move move;
+        Time at;
+    };
+    std::vector<Timed> moves;
+};
