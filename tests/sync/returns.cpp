@@ -27,7 +27,7 @@ struct Show : Desk {
     void mix(int level) {
         for (int channel = 0; channel < 8; ++channel)
             for (const auto& [module, parameter, value] :
-                 {std::tuple{kInputFader, kFader, level}, {kInputEQ, kEQ1G, 12}})
+                 {std::tuple{kInputFader, kFader, level}, {kInputEQ, kEQ1G, level / 50}})
                 store.memory().SetValueOf(module, channel, parameter, value, Change::None);
     }
     void breakFor(const std::function<void(CMixerMemory&)>& meanwhile) {
@@ -104,6 +104,20 @@ TEST(Return, AHandOnAnEmptyMixMakesNoShowOfIt) {
         EXPECT_TRUE(show.is(Online::Apart)) << here;
         EXPECT_EQ(show.value(kInputFader, kFader, 3), 600) << here;
     }
+}
+
+TEST(Return, ASceneThatIsRecalledAtOnceIsFollowed) {
+    Show show;
+    show.fromConsole.become({.secondsPerByte = 1.0 / 3125});
+    show.api->switchOnline(0, Online::Answers);
+    show.api->document().consoleResponded();
+    ASSERT_TRUE(eventually([&] { return show.api->fullyOnline(); }));
+    show.console.command("LibRcl__", "SCENE___", {2, kLiveRecords});
+    eventually([] { return false; }, 50);
+    show.fromConsole.become({});
+    show.quiet();
+    EXPECT_FALSE(show.is(Online::Apart)) << show.line();
+    EXPECT_EQ(show.value(kInputFader, kFader, 3), 200);
 }
 
 TEST(Return, TheFileFromBeforeABreakIsKept) {

@@ -392,6 +392,7 @@ void Agreement::fetch(const RecordNumber& live) {
     if (!isShared(live)) return;
     const auto now = Clock::now();
     ledger.replace(live, now);
+    since.itsMixIsFound |= live == kMix; // its user has chosen it
     api.heldTurns().doubt(live);
     toldOfMuch();
     if (live == kMix) askForLevels(now);
@@ -422,6 +423,7 @@ void Agreement::renumbered(const Marks& before) {
 
 void Agreement::recalled(const RecordNumber& live) {
     if (live == kMix) api.movingFaders().recalled(acting == Hand::Here);
+    since.itsMixIsFound |= live == kMix; // a user has chosen it
     gather();
     ledger.overtake(live);
     ledger.wantNothing();

@@ -40,8 +40,8 @@ public:
     QString notice() const;
     bool isResting() { return asking.isResting(); }
 
-    // Online there is one mix. If the two are apart, and nobody has chosen between theirs, it is the console's:
-    // that is heard.
+    // Online there is one mix. If the two are apart, and nobody has chosen between theirs, it is the
+    // console's: that is heard.
     void join();
     void linkChanged(bool up);
     // What the console's user has selected and cued counts here now, whatever else the two share.
