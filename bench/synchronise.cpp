@@ -123,7 +123,7 @@ void synchronise(benchmark::State& state, Line* line) {
 // The whole memory with every entry of every library in use, from the console (0) and to it (1).
 void synchronise_all(benchmark::State& state) { synchronise(state, nullptr); }
 
-// The same with empty libraries over a MIDI cable, which should never wait for the editor.
+// All live values over a MIDI cable, which should never wait for the editor.
 void synchronise_by_cable(benchmark::State& state) {
     Line line;
     synchronise(state, &line);

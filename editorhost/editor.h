@@ -50,7 +50,7 @@ public:
     quint32 droppedEvents() const;
     int preference(int id) const;
     void setPreference(int id, int value);
-    // Those that the user has changed in his settings.
+    // Takes over the preferences that the user has changed in his settings.
     void takePreferences();
 
     // For what takes windows away: runs the call at once, or cancels the dialogs that are open and runs it

@@ -28,7 +28,7 @@ constexpr char kRecent[] = "host/recentSessions", kGeometry[] = "host/window";
 constexpr int MostRecent = 8;
 // As wide as a laptop shows it, so that further windows stand beside the first.
 constexpr QSize kFirstPage{1340, 0};
-// Whoever ends the program doesn't wait longer, whatever a plug-in or a driver may do.
+// The program ends by then, whatever a plug-in or a driver may do.
 constexpr auto EndAtMost = 3800ms;
 constexpr auto askAgain = 200ms; // whether it may end
 
@@ -119,7 +119,7 @@ void Program::finish(const Options& options) {
 }
 
 int Program::run() {
-    // It may have been ended while its window opened.
+    // The program may have been ended while its window opened.
     const int code = exitCode ? *exitCode : QApplication::exec();
     changeUserSetting(kGeometry, window.saveGeometry());
     statusTimer.stop();

@@ -59,7 +59,7 @@ constexpr bool exists(int channel, bool model48) {
     return valid(channel) && (channel < inputsOf(model48) || channel > 47);
 }
 
-// The next channel up or down that exists; behind the last comes the first.
+// The nearest channel up or down that exists; behind the last comes the first.
 constexpr int stepped(int channel, int step, bool model48) {
     do channel = (channel + step + count) % count;
     while (!exists(channel, model48));

@@ -42,7 +42,8 @@ bool Echoes::take(Bytes message) {
         own.pop_front();
         return true;
     }
-    // None came back before the first one. So that is the last that was asked, be it the same as others.
+    // No question came back before the first one. So this is the echo of the last that was asked, even if
+    // earlier ones were the same.
     const auto first = std::ranges::find_if(own, isHeard);
     if (first == own.end()) return false;
     const auto last = std::find_if(own.rbegin(), own.rend(), isHeard).base();

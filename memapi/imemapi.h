@@ -43,7 +43,7 @@ struct TLibraryRange {
 // parameters.
 //
 // Arguments name a parameter by element (module, from 1), parameter and channel (both from 0), in this order;
-// TSingleBaseAddress has the channel before the parameter. -1 means not set. Yes/no questions answer S_OK for
+// TSingleBaseAddress has the channel before the parameter. -1 means not set. Yes/no questions return S_OK for
 // yes. The optional last argument receives the result of operations that return a value.
 //
 // Any thread may call; one recursive lock guards the memory (see ApiLock for what must not happen under it).
@@ -82,7 +82,7 @@ public:
     virtual QBuffer* MAPI_createUndoObject() = 0; // the caller owns it
 
     // Synchronisation started by the host
-    // The same as MAPI_synchronize of IMemAPIxtnd, without a dialog. Answers what ended it, 0 for success.
+    // The same as MAPI_synchronize of IMemAPIxtnd, without a dialog. Returns what ended it, 0 for success.
     virtual Result MAPI_totalRecall(const SyncSelection* selection, bool upload, unsigned options,
                                     IMPClientProgressHandler* progress, Result* err) = 0;
     virtual Result MAPI_recallFeatureSet(quint32*, quint16**, quint32*, bool*, quint32*) = 0;

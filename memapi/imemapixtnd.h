@@ -29,7 +29,7 @@ public:
     // one; never after the return. Whoever stores a code other than 0 in `result` meanwhile stops it. A
     // dialog is shown modally and closed at the end; closing it earlier stops it with kCancelledByUser.
     //
-    // Answers the last error that a block had without ending the whole, or 0. While one is under way, another
+    // Returns the last error that a block had without ending the whole, or 0. While one is under way, another
     // request of the GUI thread is refused with E_FAIL.
     enum SyncOption : unsigned { WithoutLibraries = 1 };
     virtual Result MAPI_synchronize(const SyncSelection* selection, bool upload, unsigned options,

@@ -8,10 +8,11 @@
 // tell that it is over.
 inline constexpr int kLiveMark = 319;
 
-// Another after each recall and store, and once channels have come to other places: whoever means the mix
-// that sounds, or a channel in it, may no longer mean this one. 0 in a memory without marks.
+// Changes with each recall and store, and when channels get other places. Compare it to tell whether an act
+// that was meant for the mix that sounded, or for a channel in it, would hit another one. 0 in a memory
+// without marks.
 Marks::Mark markOfMix(const IMemAPI& memory);
-// The same for the question before an act that is about that mix.
+// That mark, for the question before an act.
 MixThere mixThere(const IMemAPI& memory);
 
 // Where the scene stands that sounds, by the number that the console calls it; -1 when it is gone. After its

@@ -40,16 +40,16 @@ public:
     Owners ownersOf(const ParamAddress& at) const;
     // Where that value stands now; nothing when its channel or bus is gone.
     std::optional<ParamAddress> find(ParamAddress at, const Owners& its) const;
-    // Another whenever any channel has come to another place or was replaced.
+    // Changes whenever any channel gets another place or is replaced.
     Mark channelsAsAWhole() const { return channels; }
-    // Whether another's value has come there since they were that. What feeds a port is named by its number,
-    // and so belongs to them all.
+    // Whether another channel's value has come there since channelsAsAWhole() was `then`. What feeds a port
+    // is named by its number, and so belongs to them all.
     bool isOthersSince(const ParamAddress& at, Mark then) const;
 
     // Where the entry stands whose values are live, by the number that the console calls it; -1 when it is
     // gone.
     int placeOfLive(int library, int called) const;
-    // Another whenever an entry was stored or loaded there as a whole.
+    // Changes whenever an entry is stored or loaded there as a whole.
     Mark contentsAt(int space, int number) const;
     // Whether the channel or rack in this parameter of the selection was last chosen by somebody else.
     bool isOthersSelection(int parameter) const { return othersSelections.test(std::size_t(parameter)); }
@@ -59,18 +59,18 @@ public:
     // -- whoever changes the numbers --
     // The place first + i now has what was at from[i].
     void moved(int space, int first, std::span<const int> from);
-    // One thing, or two side by side, went to another place, and those between have closed up.
+    // A channel or an entry, or two side by side, went to another place, and those between have closed up.
     void shifted(int space, int from, int to, int width = 1);
     void replaced(int space, int first, int last);                // others stand there now
     void settingsReplaced(ChannelKind kind, int first, int last); // the same channels, made anew
     void contentsReplaced(int space, int number);                 // of an entry that stays the same to others
-    // It has stayed as it was `before`, whatever was said since.
+    // What stands there is still what stood there `before`, whatever was said since.
     void stayed(int space, int number, const Marks& before);
     // Entries are about to change at the console. Until the next recall or store, it goes on calling the one
     // whose values are live as it does now.
     void keepLive(int library, int called);
     void selected(int parameter, bool byOthers) { othersSelections.set(std::size_t(parameter), byOthers); }
-    // It has been told another number for it.
+    // The console was told another number for the entry whose values are live.
     void callLive(int library, int called) { live.at(std::size_t(library)).called = called; }
 
 private:

@@ -41,7 +41,7 @@ public:
     void alert();
     // Distributes the changes of one element on the calling thread, and leaves the others to the task's own.
     void processSingleElement(int element);
-    // The same for every change there is. For a moment in which nothing may be under way.
+    // Distributes every change there is, for a moment in which nothing may be under way.
     void processAll();
     // Takes note of what was changed up to now, and leaves it to be distributed. Under the API lock.
     void collect();

@@ -59,7 +59,7 @@ inline QDataStream* stream(const Q_UINT8* data) {
 // The second base of every control that shows or edits one parameter.
 class TMemProxy : public TMemProxyBasic, public IMemAPI::TSingleAddress {
 public:
-    // A composite control answers the proxy under the mouse.
+    // A composite control returns the proxy under the mouse.
     virtual TMemProxy* realMemoryProxy(QMouseEvent*) { return this; }
     virtual void connectMemAPI() = 0;
     virtual void disconnectMemAPI();
@@ -88,7 +88,8 @@ public:
     // What the user does is meant for the channel that he sees. When another has come to its place, the
     // memory takes nothing from the control until that one is shown.
     bool hasLost() const;
-    // It shows what stands there now. Answers whether that is another's, so that it has to let go.
+    // Shows the channel that stands there now. Returns whether that is another one, so that the control has
+    // to let go.
     bool lookAgain();
 
     TAddressResolution resolution;

@@ -52,8 +52,8 @@ public:
 
     // Never waits. False when there is no port.
     bool post(Bytes message);
-    // The same for somebody who then waits until it has left, which tells whether it was sent. Whoever has to
-    // wait asks again, so a message that the port refuses isn't tried again.
+    // Posts a message whose sender then waits with hasLeft(), which tells whether it was sent. A message that
+    // the port refuses isn't tried again: the sender will ask anew.
     using Receipt = std::shared_ptr<std::optional<bool>>;
     Receipt postOnce(Bytes message);
     // Not under the API lock.

@@ -14,7 +14,7 @@ public:
         : api(api) {}
     virtual ~TResponseHandler() = default;
 
-    // Sends the message, unless its length is below 1, and waits. Answers what msgReceived() was told, or
+    // Sends the message, unless its length is below 1, and waits. Returns what msgReceived() was told, or
     // kTimedOut. For an answer that could come before this, call api.MAPI_setResponseHandler(this) first; the
     // object must then live until this has returned.
     virtual Result wait(const void* data, int length, int timeoutMs);

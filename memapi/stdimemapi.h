@@ -143,7 +143,7 @@ protected:
     void distributeSoon();
     // Takes the device number that the preferences keep for the console.
     void readMidiChannel();
-    // Changes single online bits; other threads may change others at the same time. Answers the new bits.
+    // Changes single online bits; other threads may change others at the same time. Returns the new bits.
     unsigned changeOnline(unsigned set, unsigned clear);
 
     QObject* companion = nullptr; // set by the implementation, deleted by terminate()

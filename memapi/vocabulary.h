@@ -55,7 +55,7 @@ enum CollectionNumber { kGEQCollection = 16, kEffectCollection = 19 };
 enum RackType { kEmptyRack, kGEQ31, kTwoGEQ15, kInternalEffect, kParametricEQ };
 inline constexpr int kFirstEffectRack = 4;
 constexpr bool holdsGEQ(int rackType) { return rackType == kGEQ31 || rackType == kTwoGEQ15; }
-// The same, but empty where such a thing can't be or has no editor.
+// What is mounted in a rack, but empty where such a thing can't be or has no editor.
 constexpr RackType mountedIn(int rack, int rackType) {
     return holdsGEQ(rackType) || (rackType == kInternalEffect && rack >= kFirstEffectRack)
                ? RackType(rackType)

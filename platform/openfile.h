@@ -4,7 +4,7 @@
 #include <QFile>
 #include <QFileInfo>
 
-// Opens a file that is read as a whole; answers why that can't be done, or an empty text. A pipe would have
+// Opens a file that is read as a whole; returns why that can't be done, or an empty text. A pipe would have
 // the program wait for good.
 inline QString whyNotOpened(QFile& file) {
     constexpr qint64 largest = 64 << 20; // ten times what 300 scenes need

@@ -78,7 +78,7 @@ protected:
     ~IEditorExtensions() = default;
 };
 
-// A plug-in: a library with one export, talvo2_factory, that answers this object with one reference, or null.
+// A plug-in: a library with one export, talvo2_factory, that returns this object with one reference, or null.
 // All calls come on the GUI thread. Entries are numbered from 1.
 class IGenericEditorPluginInterface : public IUnknown {
 public:

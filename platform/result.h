@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <type_traits>
 
-// What an operation across an interface answers: 0 or above is success, negative is a failure. 32 bits on
+// What an operation across an interface returns: 0 or above is success, negative is a failure. 32 bits on
 // every machine, because the codes are compared by sign and shown to users.
 using Result = std::int32_t;
 using HRESULT = Result;

@@ -42,8 +42,8 @@ bool kept(const QString& folder) {
     return all;
 }
 
-// Whoever could open the old file can open the new one: a colleague of the same group, for one. Its
-// permissions are kept without this.
+// Gives the new file the old one's group and access list, so that a colleague who could open the old file can
+// open this one. Its permissions are kept without this.
 void keepAccess(const QString& name, int file) {
     const QByteArray old = QFile::encodeName(name);
     struct stat was;

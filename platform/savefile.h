@@ -2,7 +2,7 @@
 
 #include <QSaveFile>
 
-// Puts a file with this content in the place of the old one; opens it, unless that has been done. Answers why
+// Puts a file with this content in the place of the old one; opens it, unless that has been done. Returns why
 // that can't be done, or an empty text. The old file stays until the disk has kept all of the new one.
 //
 // Never call commit() directly: it replaces the file even when the disk has kept nothing, and forgets the

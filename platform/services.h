@@ -32,11 +32,11 @@ public:
 // The port through which the memory reaches the console.
 class TMIDIProxyInOut {
 public:
-    // Bytes that arrived; answers the length when the memory took them, else 0. A message starts behind its
+    // Bytes that arrived; returns the length when the memory took them, else 0. A message starts behind its
     // F0.
     virtual int read(int length, const void* data, bool a, bool b) = 0;
     virtual ~TMIDIProxyInOut() = default;
-    // One whole message, F0 to F7.
+    // Sends one whole message, F0 to F7.
     virtual bool send(int length, const unsigned char* data) = 0;
     // Row 0 is the input, row 1 the output.
     virtual QUuid portIdentity(int row) = 0;

@@ -14,9 +14,9 @@ public:
     std::int32_t head() const { return headIndex; }
     std::int32_t tail() const { return tailIndex; }
 
-    // Answers how many bytes there was room for.
+    // Returns how many bytes there was room for.
     std::int32_t write(const unsigned char* data, std::int32_t length);
-    // Answers how many bytes were there. Null data skips them.
+    // Returns how many bytes were there. Null data skips them.
     std::int32_t read(unsigned char* data, std::int32_t length);
 
     // -- an interface for others: nothing in this program calls these --

@@ -267,7 +267,8 @@ CMwtDataDecoder::Record CMwtDataDecoder::fail(unsigned char kind, short tag, Fau
     return {.kind = kind, .tag = tag, .fault = fault};
 }
 
-// Goes on to the next sub-container, which may not hold further ones. Answers one that can't be opened.
+// Goes on to the next sub-container, which may not hold further ones. Returns the record of one that can't be
+// opened.
 std::optional<CMwtDataDecoder::Record> CMwtDataDecoder::openNext() {
     const Entry entry = *takeEntry(root);
     const auto kind = static_cast<unsigned char>(entry.tag);

@@ -80,7 +80,7 @@ private:
     std::unique_ptr<CMwtFile> root;
 };
 
-// Start, then GetData until it answers nothing. Never reads beyond the file, whatever it says. A record that
+// Start, then GetData until it returns nothing. Never reads beyond the file, whatever it says. A record that
 // can't be read doesn't cost those behind it.
 class CMwtDataDecoder {
 public:
@@ -101,7 +101,7 @@ public:
     const QByteArray& name() const { return root.name; } // without the zeros behind it
 
     std::optional<Record> GetData();
-    // One of the records so far wasn't whole.
+    // Whether any of the records so far wasn't whole.
     bool damaged() const { return isDamaged; }
 
 private:

@@ -190,7 +190,7 @@ Result TDocuSaveLoad::DSL_saveAs(QWidget* parent, int) {
     return result;
 }
 
-// Another thread may change the document while the disk is at work: that isn't in the file.
+// Another thread may change the document while the disk is at work. Such a change isn't in the file.
 Result TDocuSaveLoad::keep(QWidget* parent, const QString& name, int format) {
     const bool wasDirty = DSL_documentDirty();
     if (format == 0) saved = true;

@@ -38,7 +38,7 @@ public:
     virtual Result DSL_save(QWidget* parent, int arg);
     virtual Result DSL_okToLoad(QWidget* parent, int arg, QFile& file);
     virtual Result DSL_load(QWidget* parent, int arg);
-    // The same with a file that has been chosen already.
+    // Loads a file that has been chosen already.
     Result DSL_loadFile(QWidget* parent, const QString& name);
     // Whether the user knows already why nothing was loaded last.
     bool DSL_loadFailureTold() const { return failureTold; }

@@ -33,7 +33,9 @@ QString lossOf(const Places& places, EntryAct act) {
 
 QString warningOf(const Places& places, EntryAct act) {
     if (act == EntryAct::Recall && std::ranges::any_of(places, &LibraryPlace::missing))
-        return QStringLiteral("The console has no entry there: this one has to be sent first.");
+        return QStringLiteral(
+            "The console has no entry there, so this one has to be sent first: copy it in the "
+            "list, and paste it where it is.");
     const auto mayBeAnother = [](const LibraryPlace& each) { return each.unsure && !each.missing; };
     const auto first = std::ranges::find_if(places, mayBeAnother);
     if (first == places.end()) return {};

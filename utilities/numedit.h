@@ -21,7 +21,7 @@ class CNumEdit : public QObject {
 public:
     explicit CNumEdit(QWidget* control, const char* name = nullptr);
 
-    // For controls that show words as well as numbers. Takes one, or answers false.
+    // For controls that show words as well as numbers. Takes one, or returns false.
     using WordTaker = std::function<bool(const QString& word)>;
 
     void setWordTaker(WordTaker taker) { takeWord = std::move(taker); }

@@ -15,7 +15,7 @@ class QMenu;
 // time the window is told the entry with EditorFace::entryChosen(). Entries with the same windowId share a
 // window.
 struct AddOnEntry {
-    // Makes the window, without a parent; or does the action and answers null. The result, S_OK before the
+    // Makes the window, without a parent; or does the action and returns null. The result, S_OK before the
     // call, tells whether it went well.
     using Open = QWidget* (*)(AddOn& addOn, Result& result);
 
@@ -59,7 +59,7 @@ public:
     AddOn(const GUID& classId, std::span<const AddOnEntry> entries);
     virtual ~AddOn();
 
-    // Both are null until the host was attached.
+    // Memory and services are null until the host was attached.
     IMemAPI* memory() const { return memAPI; }
     IClientServices* services() const { return clientServices; }
     // The editor's main window, the parent for dialogs; null while it isn't shown.

@@ -27,7 +27,8 @@ struct Assignment {
     QString part(const char* what) const { return QString(name) + what; }
 };
 
-// One below the other. The widest scroll sideways in a narrow window, while the groups' heads stay.
+// Assignment grids one below the other. The widest scroll sideways in a narrow window, while the groups'
+// heads stay.
 class AssignmentWindow : public EditorWindow {
 public:
     AssignmentWindow(AddOn& addOn, const forms::Form& form, std::span<const Assignment> areas);

@@ -17,7 +17,7 @@ public:
     EditorWindow(AddOn& addOn, const char* name)
         : StatePanel(name)
         , EditorFace(addOn) {}
-    // The same with the editor's ground and face, for pages of any size.
+    // For pages of any size, with the editor's ground and face.
     EditorWindow(AddOn& addOn, const char* name, const QString& title, QSize smallest)
         : EditorWindow(addOn, name) {
         setWindowTitle(title);

@@ -97,7 +97,7 @@ void faderGround(QPainter& painter, const art::Cell& cell) {
             theme::groove);
 }
 
-// Its axis runs from the first fader to the last one.
+// The curve's axis runs from the first fader to the last one.
 void curveGround(QPainter& painter, const art::Cell& cell) {
     painter.fillRect(cell.box, theme::well);
     for (int band = 0; band < bandCount; ++band)

@@ -66,7 +66,8 @@ Result GeqLinkDialog::runModal() {
     return S_OK;
 }
 
-// Both racks of a pair hold the number of the one that is copied, the sides of a rack which one it is.
+// Linked racks both hold the number of the rack that is copied; the two sides of a rack hold which side it
+// is.
 int GeqLinkDialog::linkValue(Choice choice) const {
     const int second = choice == SecondToFirst;
     return links == Racks ? rack + 1 + second : 1 + second;

@@ -13,7 +13,7 @@ class GeqWindow : public RackWindow {
 public:
     GeqWindow(AddOn& addOn, const geq::Panel& panel, bool locked);
 
-    // All of a plug-in's entries: a locked window for each rack, one that follows, and the link dialog.
+    // The entries of a plug-in: a locked window for each rack, one that follows, and the link dialog.
     template <const geq::Panel& panel> static std::vector<AddOnEntry> entries() {
         constexpr auto links = panel.sides.size() == 1 ? GeqLinkDialog::Racks : GeqLinkDialog::Sides;
         std::vector<AddOnEntry> all = rackEntries<GeqWindow, &panel>({.caption = "GEQ Editor - %1"});

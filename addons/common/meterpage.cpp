@@ -37,7 +37,7 @@ int leftOf(const Block& block, int place) {
     return block.lefts.empty() ? place * pitch + place / eight * gap : block.lefts[std::size_t(place)];
 }
 
-// One name for each channel, unlike any other on the page.
+// A name for each channel, unlike any other on the page.
 QString object(const char* part, int block, int place) {
     return QString("%1_%2_%3").arg(part).arg(block).arg(place + 1);
 }

@@ -43,7 +43,7 @@ protected:
     virtual forms::View look(FollowedValues& values);
     // Brings the panel up to date at once. Derived ones may do so with more than look() can say.
     virtual void refresh();
-    // Another channel is about to be shown; in the same circumstances as look().
+    // Called before another channel is shown, under the memory's lock like look().
     virtual void showChannel() {}
     // Whether what is typed in this field is meant for the channel that is shown, and ends with it.
     virtual bool isAboutChannel(const QWidget& /*field*/) const { return true; }

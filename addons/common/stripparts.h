@@ -93,7 +93,7 @@ forms::Row sends(const char* object, const char* parent, const SendBlock& block,
 // Paints the grounds of all its sources. Before the form is built.
 void addSendGrounds(const SendBlock& block, std::span<const SendSource> sources);
 
-// All others that the rows show; and those that a strip exchanges, of the given size.
+// All other pictures that the rows show; and those that a strip exchanges, of the given size.
 std::vector<forms::Paint> picturesOf(const std::vector<forms::Row>& rows, const QString& pictures);
 void addPicture(const QString& pictures, const char* name, QSize size);
 

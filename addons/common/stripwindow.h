@@ -77,7 +77,7 @@ protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
-    int arrangeLayers(Strip& strip) const; // answers its height
+    int arrangeLayers(Strip& strip) const; // returns its height
     void fitHeight();
     bool isNarrow() const { return width() < group->width(); }
 

@@ -36,7 +36,7 @@ std::vector<Row> connections(const QString& frameName, const QRect& at, const QS
     return rows;
 }
 
-// Its picture runs the other way round.
+// A dial whose picture runs the other way round.
 Row backwards(Row dial) {
     dial.properties.push_back({"inverted", true});
     return dial;

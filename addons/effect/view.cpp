@@ -63,7 +63,7 @@ forms::View derive(const EffectState& state, const Page& page) {
     view.words["effectImageDisplay"] = state.type;
     view.texts["effect_ioType"] = state.inputsAndOutputs;
 
-    // The same value means something else in another effect, and at another rate.
+    // A value means something else in another effect, and at another sampling rate.
     const int meaning = state.type * 4 + state.samplingRate;
     view.ranges["tempo_dial"] = meaning;
     for (int i = 0; i < dialCount; ++i) {

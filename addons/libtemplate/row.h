@@ -35,7 +35,7 @@ public:
     // By the names of the entry object's properties. Without such an object there is nothing to read.
     QVariant value(const char* property) const;
     bool is(const char* property) const { return value(property).toBool(); }
-    QString write(const char* property, const QVariant& value); // answers the text of an error
+    QString write(const char* property, const QVariant& value); // returns the text of an error
     void edit(const char* property, const QVariant& value);     // by the user, who is told when it isn't done
     const library::Side& side() const { return m_side; }
 
@@ -79,7 +79,7 @@ public:
 
 private:
     QObject* object() const;
-    // Both answer the text of an error.
+    // Change and command return the text of an error.
     QString change(const char* property, const QVariant& value);
     QString command(const char* property);
     void markChanged(); // the file, if this is its row

@@ -52,7 +52,7 @@ QString fitted(const char* widths, int room) {
     return QString(widths).replace('*', QString::number(std::max(room, 60)));
 }
 
-// Both show the same place of one range.
+// Keeps two scroll bars at the same place of one range.
 void coupleBars(QScrollBar* one, QScrollBar* other) {
     const auto lead = [](QScrollBar* from, QScrollBar* to) {
         QObject::connect(from, &QScrollBar::valueChanged, to, &QScrollBar::setValue);

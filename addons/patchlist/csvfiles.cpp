@@ -149,7 +149,7 @@ int valueOf(const Line& line, const QByteArray& code, int highest) {
 
 QString readPatches(IMemAPI& api, const std::vector<Line>& lines, const QByteArrayList& rows,
                     std::vector<ParameterChange>& changes) {
-    // All lines have to be there in their order before any of them counts.
+    // A patch file counts only if all its lines are there, in their order.
     std::vector<QByteArray> values;
     for (const Line& line : lines) {
         const QByteArray row = rows.value(qsizetype(values.size()));

@@ -30,14 +30,15 @@ std::span<const File> files();
 // The whole content of a file as the memory has it.
 QByteArray written(IMemAPI& api, const File& file);
 
-// Adds to the changes what a content asks for, and answers what is wrong with it: a patch file is taken as a
+// Adds to the changes what a content asks for, and returns what is wrong with it: a patch file is taken as a
 // whole or not at all, except for values that it breaks off at or that the console doesn't know.
 QString read(IMemAPI& api, const File& file, QByteArray content, std::vector<ParameterChange>& changes);
 
-// Both tell what went wrong, a line for each file, or nothing. A folder is read as one step for undo.
+// Import and export return what went wrong, a line for each file, or nothing. A folder is read as one step
+// for undo.
 //
-// Whoever wants the names may not know of the patches. Before any changes, it is asked with all that would,
-// such as "OMNI 1: ST L -> NONE"; once more when they have become others meanwhile.
+// A user who only wants the names may not know of the patches. So before any patch changes, `ask` gets all
+// that would, such as "OMNI 1: ST L -> NONE"; once more if they have become others meanwhile.
 enum class Patches { Cancel, Change, Keep };
 QString importFrom(IMemAPI& api, const QString& folder,
                    const std::function<Patches(const QStringList& changes)>& ask);

@@ -14,7 +14,7 @@ public:
     explicit RackWindowTabs(AddOn& addOn)
         : TabWindow(addOn, rackTabs) {}
 
-    // Its only entry leaves an open window where it is.
+    // The plug-in's only entry leaves an open window on its page.
     void entryChosen(int) override {
         if (shownPage() < 0) showPage(0);
     }

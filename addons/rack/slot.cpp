@@ -326,7 +326,7 @@ void Slot::leaveEffect() {
     setValueAt(api, "kBackupKeySelect/kKeySelectEff", 0, otherEffect(unit, mounted));
 }
 
-// The next one that is mounted; from the last unit backwards.
+// The nearest other unit that has an effect mounted: the next one, from the last unit backwards.
 int otherEffect(int unit, const std::array<bool, 4>& mounted) {
     const int count = int(mounted.size());
     const int step = unit == count - 1 ? count - 1 : 1;

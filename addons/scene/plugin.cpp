@@ -30,7 +30,7 @@ protected:
     }
 };
 
-// Answers host events with E_NOTIMPL, as it has none to take.
+// Takes no host events: E_NOTIMPL for each.
 class SceneAddOn : public AddOn {
 public:
     using AddOn::AddOn;

@@ -63,7 +63,7 @@ std::vector<Picture> knobsAndFaders() {
     std::vector<Picture> all = {
         knobOf("ha", theme::mute),
         knobOf("hpf", theme::processing),
-        // These serve values with and without a middle.
+        // These dials serve values with and without a middle.
         knobOf("eq", theme::curve, pointer),
         knobOf("dyna_att", theme::processing, pointer),
         knobOf("dyna_filter", theme::processing, left, {21, 21}),

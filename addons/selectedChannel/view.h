@@ -10,7 +10,7 @@ using forms::View;
 
 View derive(const ChannelState& state);
 
-// Its parts
+// The parts of derive()
 void addSections(View& view, const ChannelState& state);
 void addSends(View& view, const ChannelState& state);
 void addEqualizer(View& view, const ChannelState& state);

@@ -7,8 +7,8 @@ struct ModuleParamRef {
     std::uint8_t parameter = 0;
 };
 
-// Finds a module by its name, and a parameter within it; without a parameter name the answer is parameter 0.
-// Names are compared byte for byte. False, and out untouched, when there is no such name.
+// Finds a module by its name, and a parameter within it; without a parameter name it is parameter 0. Names
+// are compared byte for byte. False, and out untouched, when there is no such name.
 bool lookupModuleParam(ModuleParamRef& out, const char* module, const char* parameter = nullptr);
 
 // The names of an address; empty texts for numbers out of range.

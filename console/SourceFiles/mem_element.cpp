@@ -251,7 +251,7 @@ bool CElement::EditsScene(int parameter) const {
 
 void CElement::SetEditFlag(int parameter) {
     if (area() != StorageArea::Scene || memory.client().suppressEditFlag) return;
-    // It stays up from the first edit on: every later one ends here.
+    // The flag stays up from the first edit on: every later one ends here.
     if (*memory[kBackupLibrary].liveStorage(kLibEditFlag) != std::byte{0}) return;
     if (!memory.contextIsLive() || !EditsScene(parameter)) return;
     memory.SetValueOf(kBackupLibrary, 0, kLibEditFlag, 1, Change::All);

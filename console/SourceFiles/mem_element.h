@@ -14,8 +14,8 @@ class CMixerMemory;
 
 // The values of one module: every parameter over all of its instances.
 //
-// An address outside the module never reaches the storage: reads answer 0 or the default, everything else
-// answers Mem::OutOfRange. Whoever calls holds the API lock.
+// An address outside the module never reaches the storage: reads return 0 or the default, everything else
+// returns Mem::OutOfRange. Whoever calls holds the API lock.
 //
 //   SetValueInternal   a change with all its rules, marked for those who have yet to learn of it
 //   SetValue           the same without marks
@@ -45,7 +45,7 @@ public:
 
     std::int32_t GetMinValue(int parameter, int index) const;
     std::int32_t GetMaxValue(int parameter, int index) const;
-    std::int32_t GetValueRange(std::int32_t& minimum, int parameter, int index) const; // answers the maximum
+    std::int32_t GetValueRange(std::int32_t& minimum, int parameter, int index) const; // returns the maximum
     std::int32_t GetInstanceDefault(int index, int parameter) const;
     std::int32_t GetDefaultValue(int parameter) const { return typeOrNone(parameter).defaultValue; }
     StorageKind GetIndParamKind(int parameter) const { return typeOrNone(parameter).kind; }
@@ -66,9 +66,9 @@ public:
         std::int32_t value;
         int index;
     };
-    // One parameter of several instances; answers how many changed.
+    // One parameter of several instances; returns how many changed.
     int SetValueList(int parameter, std::span<const IndexedValue> values, ChangeKinds kinds);
-    // While what it answers exists, values are stored without being limited to their range.
+    // While what it returns exists, values are stored without being limited to their range.
     [[nodiscard]] QScopedValueRollback<bool> UncheckedAccess() {
         return QScopedValueRollback(uncheckedAccess, true);
     }
@@ -101,7 +101,7 @@ public:
     int MarkChanged(int index, int parameter, ChangeKinds kinds);
     int MarkChangedUnchecked(int index, int parameter, ChangeKinds kinds);
     int MarkAllChanged(ChangeKinds kinds);
-    // Answers for the lowest of the kinds that the module tracks, as HasChangeKinds does.
+    // Looks at the lowest of the kinds that the module tracks, as HasChangeKinds does.
     bool IsChanged(int index, int parameter, ChangeKinds kinds, bool clear = false);
     bool HasChangeKinds(ChangeKinds kinds) const;
     int ClearChanged(int index, int parameter, ChangeKinds kinds);

@@ -39,7 +39,7 @@ public:
     // Brings every value to its state after power-up; with libraries, also empties them. Posts no events.
     virtual void Reset(bool withLibraries);
 
-    // The element of a module; any other number answers the reserved module, which nobody reads.
+    // The element of a module; any other number returns the reserved module, which nobody reads.
     CElement& operator[](int module) {
         return *elements[static_cast<unsigned>(module) < kModuleCount ? module : kReservedModule];
     }
@@ -80,7 +80,7 @@ public:
     EventList& events(int event) { return lists[event]; }
     // Tells the callbacks, unless notification is off. During a MemoryOperation the event waits for its end.
     void post(MemEvent event, ChangeKinds kinds, const std::array<std::int32_t, 6>& payload = {});
-    // The same for what a single change brings about: silent also while the current client suppresses it.
+    // Posts an event of a single change: silent also while the current client suppresses those.
     void postChange(MemEvent event, ChangeKinds kinds, const std::array<std::int32_t, 6>& payload = {});
 
     // -- client state --

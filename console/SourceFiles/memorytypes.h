@@ -33,7 +33,7 @@ inline constexpr ChangeKinds FromConsole = All & ~Console;
 inline constexpr int Count = 11;
 } // namespace Change
 
-// What the operations of the memory answer: 0, a count, or one of these.
+// What the operations of the memory return: 0, a count, or one of these.
 namespace Mem {
 inline constexpr int Done = 0;
 inline constexpr int OutOfRange = -1;

@@ -27,7 +27,7 @@ struct RecordValues {
 // The first instance of its module that a field of this record holds.
 int firstInstance(const RecordValues& values, const RecordKind& kind, int record);
 
-// Calls visit(const RecordValues&) for every parameter in the order of the record; answers the record's size.
+// Calls visit(const RecordValues&) for every parameter in the order of the record; returns the record's size.
 // With allRecords the values of all records of a collection lie side by side.
 template <class Visit>
 int forEachValue(const RecordKind& kind, int layout, Visit visit, bool allRecords = false) {

@@ -140,7 +140,7 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
 
     const ApiLocker lock(mutex());
     if (!(MAPI_online() & Online::Wanted)) {
-        // Whoever is about to bring the two together may ask what the console holds.
+        // Offline too, the question before a synchronisation asks what the console holds.
         if (incoming.kind == Kind::Command) requests().offer({.bytes = incoming.body});
         if (incoming.kind == Kind::BulkDump) arriving->take(incoming.body);
         return S_OK;
@@ -194,7 +194,7 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     const ParamAddress address = paramAddress(change->element, change->parameter, change->channel);
     const int theirs = change->value(0);
     const Questions::Answer its = asked->take(address, theirs);
-    // Whoever has asked for the value may have it, also when it isn't wanted here; he reads it after this.
+    // A thread that has asked for this value gets it, even if the memory doesn't take it.
     const bool answer =
         its.kind != Questions::Answer::Aside &&
         requests().offer({short(change->element), short(change->parameter), short(change->channel), {}});
@@ -238,7 +238,7 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
         here.set(input, ownInput);
     });
     if (!answer) undo.leaveToOthers(*memory, overwritten);
-    // It doesn't go with the values here, but the console has done it, and all that follows from it.
+    // The memory has refused the value, but the console has it, and all that follows from it there.
     if (refused) agreeing->mayDiffer(address, Agreement::Hand::There);
     if (!answer && (isOfCues(address.module) || mayEndCue)) agreeing->cuesMayDiffer();
 

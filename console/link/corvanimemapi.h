@@ -64,16 +64,17 @@ public:
     CorvanIMemAPIQObject& document() const { return *documentObject; }
     // Under the lock.
     CMixerMemory& image() { return *memory; }
-    // Before the memory goes that they belong to: the objects of library entries, and what windows have noted
-    // about library files.
+    // Drops the objects of library entries, and what windows have noted about library files, before the
+    // memory goes that they belong to.
     void forgetLibraryWindows();
-    // Somebody other than this user has changed these entries of a library, or recalled one. UNDO would take
-    // that back as well, so it no longer does anything to them. Under the lock, as is the next.
+    // The console's user has changed these entries of a library, or recalled one. UNDO of the library's
+    // window would take that back as well, so it leaves them alone from now on. Under the lock, as is the
+    // next.
     void recordsOvertaken(int kind, EntryRange records);
-    // The same for the history and for recalls into channels and racks: they belong to an earlier mix.
+    // The history and recalls into channels and racks belong to an earlier mix now, and can't be undone.
     // Ctrl+Z then names the UNDO of a library's window, if that takes it back.
     void mixOvertaken(std::optional<int> undoneInLibrary = {});
-    // An act on an entry ends the history, too.
+    // Ends the history, as an act on an entry does.
     void endHistory(std::optional<int> undoneInLibrary = {});
     // The title that the live values have from the row of the library's current entry. Under the lock.
     std::string& titleFromRow(int kind) { return titlesFromRows[kind]; }
@@ -94,8 +95,8 @@ public:
     MovingFaders& movingFaders() const { return *moving; }       // under the lock
     HeldTurns& heldTurns() const { return *held; }               // under the lock
     Questions& questions() const { return *asked; }              // under the lock
-    // Whoever waits for an answer goes on with it, or notices that it is lost. Answers when to look again.
-    // Under the lock.
+    // All that waits for answers of the console goes on with them, or notices that they are lost. Returns
+    // when to look again. Under the lock.
     std::chrono::steady_clock::time_point goOn();
     std::chrono::steady_clock::time_point due() const; // by itself
     // InStep, Comparing, MixAgrees or Apart of Online, or none; and Unsure.
@@ -171,16 +172,16 @@ public:
     void beginAct(const TMemProxy* run, bool canBeUndone) override;
     void endAct() override;
     const Marks* marks() const override { return &memory->marks; }
-    // Recalls an entry for the user, as far as he has the right to. Into a channel or rack it is a step of
-    // undo like any other, whose number it answers; scenes keep themselves what they replace. Answers
+    // Recalls an entry for the user, as far as he has the right to. Into a channel or rack that is a step of
+    // undo like any other, with its number in `step`; scenes keep themselves what they replace. Returns
     // Mem::Done or another code of that namespace. Under the lock.
     int recall(int library, const LiveRecord& to, int entry, unsigned* step = nullptr);
     UndoHistory& undoHistory() { return undo; } // under the lock
     // Whether the key for this list would take back that step now. Under the lock, as is the next.
     bool isNextStep(UndoHistory::List list, unsigned number) const;
-    // Tells the windows of presets when that has become another.
+    // Tells the windows of presets when the newest step has become another.
     void showNewestStep();
-    // Sees the events of every bound control before it does. True keeps the event from it.
+    // Sees the events of every bound control before the control does. True keeps the event from it.
     bool watchInput(QObject* watched, QEvent* event);
 
     // -- the console's model, passwords and texts: model.cpp, passwords.cpp, texts.cpp --
@@ -317,7 +318,7 @@ private:
     void openControlledWindow(const ControlledWindow& window);
 
     QString whyNotNow(UndoHistory::List from) const; // or nothing
-    // Answers the step that does it again, or nothing if the present user has no right to that.
+    // Returns the step that does it again, or nothing if the present user has no right to that.
     std::optional<UndoStep> takeBack(const UndoStep& step);
     void sendSettingsOfTypes(std::span<const ParamValue> set);
     bool isKnown(const UndoStep& step) const; // what has become of it at the console

@@ -56,7 +56,7 @@ void CorvanIMemAPIQObject::consoleResponded() {
     });
 }
 
-// Another one at the same cable is of interest only where the right one isn't.
+// Another console at the same cable is of interest only where the right one doesn't answer.
 void CorvanIMemAPIQObject::otherDeviceResponded(int device) {
     onGui([=, this] {
         if (api.MAPI_online() & Online::Answers) return;
@@ -77,7 +77,8 @@ void CorvanIMemAPIQObject::emitOnlineChanged() {
     onGui([this] { emit onlineChanged(api.fullyOnline()); });
 }
 
-// These are told amid operations, under the API lock, where no window may do anything.
+// Changes of libraries are told amid operations, under the API lock, where no window may do anything. So the
+// signals wait.
 void CorvanIMemAPIQObject::emitLibRecalled(int kind, int entry, int channel) {
     postToGui(this, [=, this] { emit libRecalled(kind, entry, channel); });
 }
@@ -91,7 +92,7 @@ void CorvanIMemAPIQObject::tellFailure(const QString& what, Result why) {
         QString reason;
         api.MAPI_translateErrorCode(why, &reason);
         const QString text = what + QStringLiteral("\n") + reason;
-        // One window for all that fail while it is open.
+        // One window tells of all failures while it is open.
         if (!failure) failures.clear();
         if (!failures.contains(text)) failures << text;
         const QString shown = shortened(failures, "... and %1 more").join("\n\n");
@@ -99,7 +100,7 @@ void CorvanIMemAPIQObject::tellFailure(const QString& what, Result why) {
             failure->setText(shown);
             return failure->raise();
         }
-        // In front of the main window, whatever is clicked there.
+        // The window stays in front of the main window, whatever is clicked there.
         failure = new QMessageBox(QMessageBox::Warning, DSL_caption(), shown, QMessageBox::Ok,
                                   api.MAPI_workspace(nullptr));
         failure->setAttribute(Qt::WA_DeleteOnClose);

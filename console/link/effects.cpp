@@ -66,7 +66,7 @@ int CorvanIMemAPI::MAPI_parameterFromDisplay(short element, short parameter, sho
     const auto numberOf = [&](int value) { return NS_Utilities::readNumber(textOf(value)); };
     const double wanted = shown;
 
-    // Some have very many values, in order: from coarse to fine.
+    // Some parameters have very many values, in order: search them from coarse to fine.
     constexpr int many = 500;
     int first = effect->min, last = effect->max, best = effect->value;
     for (int step = 0; step != 1;) {

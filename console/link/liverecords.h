@@ -24,5 +24,5 @@ std::optional<LiveRecord> recordOfTarget(int library, int target);
 // Where an entry belongs. Channels are numbered as they are selected on the console: 56 inputs, 16 mixes, 8
 // matrices, 3 outputs; racks from 0. The variant chooses between the two dynamics of an input.
 std::optional<LiveRecord> recallDestination(int library, int channel, int variant);
-// The same for a libraryTarget(), which may be what is selected on the console now.
+// The live record of a libraryTarget(), which may be what is selected on the console now.
 std::optional<LiveRecord> targetDestination(const CMixerMemory& memory, int library, int target);

@@ -19,14 +19,15 @@ std::optional<ParamAddress> rulingType(const ParamAddress& at);
 // The settings that have this one behind them, also with others in between.
 std::vector<ParamAddress> settingsOfType(const CMixerMemory& memory, const ParamAddress& type);
 
-// All words of the text that this one belongs to: together they are one value. Nothing for other settings.
+// All words of the text that a setting is part of, as together they are one value. Nothing for other
+// settings.
 std::vector<ParamAddress> wordsOfText(const ParamAddress& at);
 
 // What is patched into the insert that this one switches. On with nothing or with somebody else's patch in
 // it, it would be silent or another sound, so it goes with its patch.
 std::optional<ParamAddress> patchOfInsert(const ParamAddress& at);
 
-// Runs a change and answers what it has overwritten, in that order.
+// Runs a change and returns what it has overwritten, in that order.
 template <class Act> std::vector<ParamValue> overwrittenBy(CMixerMemory& memory, const Act& act) {
     std::vector<ParamValue> own;
     own.reserve(8); // as many as most changes need

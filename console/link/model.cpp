@@ -54,7 +54,7 @@ void CorvanIMemAPI::watchModel() {
     delete modelNotifier;
     modelNotifier = CSimpleNotifier::Create(*this, documentObject,
                                             QStringLiteral("00kBackupModelName/kModelName2"), 0, nullptr);
-    // Only now, so that the present model doesn't count as a change.
+    // Connected last, so that the present model doesn't count as a change.
     QObject::connect(modelNotifier, &CSimpleNotifier::valueChanged, documentObject,
                      &CorvanIMemAPIQObject::doModelNameChange);
 }

@@ -24,8 +24,8 @@ struct EntryRange {
     bool overlaps(const EntryRange& other) const { return first <= other.last && last >= other.first; }
 };
 EntryRange userEntriesOf(int library);
-inline constexpr EntryRange kRecalled{kLiveRecords, kLiveRecords}; // live values, whichever they are
-inline constexpr EntryRange kAllRecords{0, kLiveRecords};          // these and all entries
+inline constexpr EntryRange kRecalled{kLiveRecords, kLiveRecords}; // any live values
+inline constexpr EntryRange kAllRecords{0, kLiveRecords};          // live values and all entries
 
 // Empties an entry that is empty in the console or in a file, even when it is protected here. Under the API
 // lock.
@@ -41,15 +41,15 @@ public:
     explicit MemoryRecords(CMixerMemory& memory)
         : memory(memory) {}
 
-    // Largest size of a record; nothing for a kind that doesn't exist.
+    // Largest size of a record of this kind; 0 if the kind doesn't exist.
     std::uint32_t size(int kind) const;
-    // In its own size. Empty for an entry that isn't in use and for what doesn't exist.
+    // The record in its own size. Empty for an entry that isn't in use and for a record that doesn't exist.
     std::vector<std::byte> read(int kind, int number) const;
     // Whether a record is in the memory as it is; without data, whether the entry is empty.
     bool holds(int kind, int number, std::span<const std::byte> data) const;
-    // As far as it can stand here. Elsewhere, what is there now stays.
+    // The data as far as the memory can hold it; where it can't, what stands there now.
     std::vector<std::byte> fitting(int kind, int number, std::span<const std::byte> data) const;
-    // Without data an entry is cleared. Answers Mem::Done or another code of that namespace; a record that
+    // Without data an entry is cleared. Returns Mem::Done or another code of that namespace; a record that
     // isn't valid changes nothing.
     int write(int kind, int number, std::span<const std::byte> data, bool withProcedures);
 

@@ -30,16 +30,16 @@ constexpr bool isTrigger(int element, int parameter) {
 // The cues, and what they have interrupted.
 constexpr bool isOfCues(int element) { return element >= kSetupCue && element <= kSetupCueStackDCA; }
 
-// The switches of the console's test tones. No window shows them, and whoever sends a session doesn't mean
-// them: they would sound through the PA.
+// The switches of the console's test tones. No window shows them, and no session brings them along: they
+// would sound through the PA.
 constexpr bool isTestTone(int element, int parameter) {
     return (element == kSetupOscSetting && parameter == kOscSettingOn) ||
            (element == kSetupSurrMonitor && parameter == kSpeakerOscOn);
 }
 
-// Whose a value is.
+// Which side a value belongs to.
 enum class Owner {
-    Both,    // it is to be the same on both sides
+    Both,    // the same on both sides
     Console, // only the console knows: taken from there, never sent
     Moment,  // selected, cued or held: the same on both sides while they are coupled, but no setting
     Each     // every side has its own, or it changes by itself
@@ -66,10 +66,11 @@ constexpr Owner ownerOf(int element, int parameter) {
 }
 constexpr Owner ownerOf(const ParamAddress& at) { return ownerOf(at.module, at.parameter); }
 
-// All of them have one value. Only the first is in a record, so the others may be out of date here.
+// Modules whose channels all have one value. Only the first channel is in a record, so the others may be out
+// of date here.
 constexpr bool isOneForAll(int element) { return element == kSetupMonitorDelay || element == kSetupCueDelay; }
 
-// What resets or copies others, and may have done so although it has its old value again.
+// Parameters that reset or copy others, and may have done so although they have their old value again.
 constexpr bool changesOthers(int element, int parameter) {
     return modules::pair.kindOf(element) || modules::busType.kindOf(element) || element == kRackMount ||
            element == kSceneSurroundMode || element == kSetupSurrBusGroup || element == kSetupSurrBusAssign ||

@@ -8,14 +8,13 @@
 
 class CorvanIMemAPI;
 
-// Notices that this computer has slept, before anything comes of what its user does then, or of what the
-// console says. All clocks stood still, so no timer tells, and what the console has said meanwhile is lost:
-// it is a break of the link like any other.
+// Notices that this computer has slept, before the next input or message is handled. All clocks stood still,
+// so no timer tells; and what the console has said meanwhile is lost, as in any break of the link.
 class SleepWatch : public QObject {
 public:
     explicit SleepWatch(CorvanIMemAPI& api);
     void look(); // any thread
-    // Whatever it is: the first thing that happens after a sleep tells of it.
+    // Any event will do: the first one after a sleep tells of it.
     bool eventFilter(QObject*, QEvent*) override { return look(), false; }
 
 private:

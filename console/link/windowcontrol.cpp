@@ -53,7 +53,7 @@ void CorvanIMemAPI::openControlledWindow(const ControlledWindow& control) {
     if (!window) return;
     if (wasShown && window == active) {
         if (!NS_Utilities::cancelPopupWidgets() || QApplication::activeModalWidget()) return;
-        // The next one gets the keys only once this one has gone.
+        // The next window gets the keys only once this one has gone.
         QObject::connect(
             workspace->activeSubWindow(), &QObject::destroyed, documentObject,
             [this] { restKeys(MAPI_workspace(nullptr)); }, Qt::QueuedConnection);

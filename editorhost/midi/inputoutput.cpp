@@ -56,7 +56,7 @@ void TInputOutput::detachHost() {
     loseConsole();
 }
 
-// Whoever answers from now on may be another one.
+// The console that answers from now on may be another one.
 void TInputOutput::loseConsole() {
     const MemLocker lock(memory); // or this might switch on again what the link has just switched off
     memory.MAPI_setOnline(memory.MAPI_online() & ~Online::Answers);

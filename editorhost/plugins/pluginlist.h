@@ -41,7 +41,7 @@ public:
 
     void attach(IMemAPI* memory, IClientServices* services);
     void notify(int code);
-    // Stops at, and answers, the first result that isn't 0.
+    // Stops at, and returns, the first result that isn't 0.
     Result broadcast(int message);
 
     TAddOnDescriptor* find(const GUID& classId);

@@ -310,7 +310,7 @@ void EditorWindows::destroy(QWidget* window) {
 void EditorWindows::destroyHidden() {
     const std::vector<OpenWindow> before = windows;
     for (const auto& [window, key] : before)
-        // One may have gone with another.
+        // A window may have gone with another one.
         if (std::ranges::count(windows, window, &OpenWindow::window) && isHidden(window)) destroy(window);
 }
 
@@ -333,7 +333,7 @@ WindowList EditorWindows::list() const {
     return found;
 }
 
-// Those with all of the flags.
+// Opens the plug-in's entries that have all of the flags.
 QWidget* EditorWindows::openDefaultsOf(TAddOnDescriptor& addOn, const OpenRequest& request, quint16 flags) {
     QWidget* last = nullptr;
     for (const auto& [index, entry] : menuEntries(*addOn.plugin, request.alternative))
@@ -396,7 +396,7 @@ void EditorWindows::tile() {
     QSize largest;
     for (const EditorFrame* frame : open) largest = largest.expandedTo(frame->minimumSize());
     const QRect room = roomIn(viewOf(largest));
-    // Those that can be narrower share what the others leave; heights stay, as faders stand at the foot.
+    // Windows that can be narrower share what the others leave; heights stay, as faders stand at the foot.
     int left = room.width(), sharing = 0;
     for (const EditorFrame* frame : open) frame->hasFixedWidth() ? left -= frame->width() : ++sharing;
     std::vector<StandingWindow> placed;

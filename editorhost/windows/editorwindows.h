@@ -38,16 +38,16 @@ public:
     QWorkspace* workspace() const;
     QWorkspace& makeWorkspace();
 
-    // Entry 0 stands for those that the plug-in wants open when nothing else is known.
+    // Entry 0 stands for the windows that the plug-in wants open when nothing else is known.
     QWidget* open(TAddOnDescriptor& addOn, int entry, const OpenRequest& request);
-    // Those of all plug-ins. Null when there are none.
+    // Opens such windows of all plug-ins. Null when there are none.
     QWidget* openDefaults();
     // Makes a window a page of another one, or gives it back to the workspace for a null parent.
     Result adopt(QWidget* window, QWidget* parent, const QPoint& position, bool show);
     void close(QWidget* window);
     void closeAll();
     void destroyHidden();
-    // Both leave the windows that stay on top where they are, and cut none off.
+    // Tiling and cascading leave windows that stay on top where they are, and cut none off.
     void tile();
     void cascade();
 

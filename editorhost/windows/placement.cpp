@@ -55,7 +55,7 @@ QRect roomBeside(std::span<const StandingWindow> windows, const QRect& area) {
 QPoint placeFor(const QSize& size, const QRect& area, std::span<const StandingWindow> others,
                 std::optional<QPoint> wanted) {
     if (wanted) {
-        // All of it, if need be moved aside; of one that is too large for that, the head.
+        // The whole window must be seen, if need be moved aside; of one that is too large for that, the head.
         std::vector<StandingWindow> onTop;
         std::ranges::copy_if(others, std::back_inserter(onTop), &StandingWindow::onTop);
         const QPoint near = within(area, size, *wanted);

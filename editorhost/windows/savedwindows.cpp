@@ -44,7 +44,7 @@ SavedWindows::SavedWindows(EditorWindows& windows, PluginList& plugins)
 void SavedWindows::capture() {
     WindowList list = windows.list();
     const std::lock_guard lock(guard);
-    // Those that are still to be opened belong to the project as well.
+    // Windows that are still to be opened belong to the project as well.
     list.insert(list.end(), waiting.begin(), waiting.end());
     captured = std::move(list);
 }

@@ -25,8 +25,8 @@ namespace {
 
 constexpr qint64 rest = 400;          // ms, until a hand has followed the eye
 constexpr qint64 spin = 120;          // ms between the notches of a wheel that nobody has stopped
-constexpr qint64 betweenWords = 3000; // ms
-constexpr int withThePress = 100;     // ms, after which it is told when it brings the program forward
+constexpr qint64 betweenWords = 3000; // ms, of somebody who believes to be in a text
+constexpr int withThePress = 100;     // ms, in which the program comes forward
 
 bool isNear(QPointF one, QPointF other) {
     constexpr double tremor = 6; // of the hand, in pixels
@@ -50,10 +50,11 @@ bool takesText(const QWidget& widget) {
     return widget.testAttribute(Qt::WA_InputMethodEnabled) || qobject_cast<const QLineEdit*>(&widget);
 }
 
-// In a question, the arrows go from one answer to the next.
-bool leadsElsewhere(int code, const QWidget& here) {
-    const bool isArrow = code >= Qt::Key_Left && code <= Qt::Key_Down;
-    return code == Qt::Key_Escape || (isArrow && qobject_cast<const QAbstractButton*>(&here));
+// As shortcuts do. In a question, the arrows go from one answer to the next.
+bool leadsElsewhere(const QKeyEvent& key, const QWidget& here) {
+    const bool isArrow = key.key() >= Qt::Key_Left && key.key() <= Qt::Key_Down;
+    return key.key() == Qt::Key_Escape || (isArrow && qobject_cast<const QAbstractButton*>(&here)) ||
+           key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
 }
 
 bool leaps(int code) {
@@ -92,9 +93,6 @@ bool StrayInput::eventFilter(QObject* watched, QEvent* event) {
         return widget && dropsNotch(*widget, *static_cast<QWheelEvent*>(event));
     case QEvent::KeyPress:
         return widget && dropsKey(*widget, *static_cast<QKeyEvent*>(event));
-    case QEvent::Shortcut:
-        key.pause = 0;
-        return false;
     case QEvent::WindowActivate:
         if (widget && widget->isWindow()) cameForward.setRemainingTime(withThePress);
         return false;
@@ -145,7 +143,7 @@ bool StrayInput::dropsRestOfClick(QWindow& window, const QMouseEvent& mouse) {
     return isOver ? std::exchange(isClickDropped, false) : isClickDropped;
 }
 
-// The program's window has come forward just before the press is told.
+// When it brings the program forward, that has happened just before it is told.
 bool StrayInput::onlyBringsForward(QWidget& pressed, QPointF mouse) const {
     const auto* const sends = qobject_cast<CCompositeAux*>(&pressed);
     if (!sends || !sends->isLevel(pressed.mapFromGlobal(mouse).toPoint())) return false;
@@ -168,9 +166,12 @@ bool StrayInput::dropsNotch(const QWidget& widget, QWheelEvent& wheel) {
     const bool hasScrolled = !hasMoved && scrolls(notch.aim.widget);
     const bool goesOn = hasScrolled || (hasMoved ? now - notch.time < spin : notch.goesOn(now));
     if (!goesOn) notch = {here, now, rest, at};
-    notch.time = now;
     const bool isDropped = hasValue(&widget) && (!here.widget || notch.aim != here);
-    if (isDropped) wheel.setAccepted(!hasScrolled); // or the view scrolls on
+    if (isDropped)
+        wheel.setAccepted(!hasScrolled); // or the view scrolls on
+    else if (notch.time != now)          // what lies behind is told of it, too
+        notch.mouse = at;
+    notch.time = now;
     return isDropped;
 }
 
@@ -179,24 +180,22 @@ bool StrayInput::dropsNotch(const QWidget& widget, QWheelEvent& wheel) {
 bool StrayInput::dropsKey(const QWidget& receiver, const QKeyEvent& pressed) {
     QWidget* const here = QApplication::focusWidget();
     const int code = pressed.key();
-    if (!here || QApplication::activePopupWidget() || leadsElsewhere(code, *here)) {
+    if (!here || QApplication::activePopupWidget() || leadsElsewhere(pressed, *here)) {
         key.pause = 0;
         return false;
     }
     if (code == Qt::Key_Tab || code == Qt::Key_Backtab)
         return returnsToNames(*here, pressed.modifiers() & Qt::ShiftModifier);
-    if (pressed.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)) return false;
 
     const qint64 now = pressed.timestamp();
     const Aim aim = aimAt(*here);
     const bool isDropped = !takesText(*here) && (!aim.widget || (key.goesOn(now) && key.aim != aim));
-    const bool ends =
-        code == Qt::Key_Return || code == Qt::Key_Enter; // what it opens may be answered at once
-    if (!isDropped) key = {aim, now, ends ? 0 : rest, {}};
-    if (key.aim.widget) key.time = now;
+    const bool ends = code == Qt::Key_Return || code == Qt::Key_Enter;
+    if (!isDropped) key = {aim, now, ends ? 0 : rest, {}}; // what Return opens may be answered at once
+    if (key.aim.widget) key.time = now;                    // also of a key that is held
     const QString text = pressed.text().trimmed();
     const bool isLetter = !text.isEmpty() && text.front().isPrint();
-    if (isLetter && (isDropped || receiver.isWindow())) // no field took it
+    if (isLetter && (isDropped || receiver.isWindow())) // no field took it, which a question shows at once
         key = {{}, now, qobject_cast<QDialog*>(here->window()) ? rest : betweenWords, {}};
     if (qobject_cast<CNameEditor*>(here)) name = here;
     return isDropped || (leaps(code) && hasValue(here) && !here->underMouse() && !hasTabbed);

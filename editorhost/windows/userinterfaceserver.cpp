@@ -93,7 +93,7 @@ Result CUserInterfaceServer::CS_closeEditors(QWidget* window) {
         windows.close(window);
         return S_OK;
     }
-    // Whoever closes them all, to change what they show, asks for them again afterwards.
+    // All windows are closed to change what they show, and asked for again afterwards.
     saved.keep();
     windows.closeAll();
     windows.destroyHidden();

@@ -25,7 +25,7 @@ public:
         *out = nullptr;
         return E_NOINTERFACE;
     }
-    // It lives as long as the call that hands it over.
+    // The event lives as long as the call that hands it over, so references aren't counted.
     std::int32_t AddRef() override { return 1; }
     std::int32_t Release() override { return 1; }
 

@@ -21,15 +21,15 @@ public:
     // Takes the place of the port that was open.
     virtual bool open(Direction direction, const QString& name) = 0;
     virtual void close(Direction direction) = 0;
-    // One whole message, F0 to F7. Called by several threads; may block while the port is busy, and answers
-    // false when the message could not be handed over.
+    // Sends one whole message, F0 to F7. Called by several threads; may block while the port is busy, and
+    // returns false when the message could not be handed over.
     virtual bool send(const QByteArray& message) = 0;
-    // It leads to one console only: there is no port to choose.
+    // Whether the back end leads to one console only, so that there is no port to choose.
     virtual bool isOneConsole() const { return false; }
     // Why there are no ports, for the user; empty while all is well.
     virtual QString trouble() = 0;
 
-    // Both are called on threads of the back end.
+    // Both of these are called on threads of the back end.
     std::function<void(const QByteArray& message)> onMessage;
     std::function<void()> onPortsChanged;
 };

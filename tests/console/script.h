@@ -4,5 +4,5 @@
 
 class SimConsole;
 
-// Runs one line of text on the console and answers what to print: "help" lists what there is.
+// Runs one line of text on the console and returns what to print: "help" lists what there is.
 QByteArray runLine(SimConsole& console, const QByteArray& line);

@@ -536,8 +536,8 @@ void SimConsole::takeStreamRequest(Reader body) {
     schedule(Clock::now(), [this] { repeatStreams(); });
 }
 
-// They give way to everything else, and newer ones take their place. So they never queue, however slow the
-// cable is.
+// Levels and time code give way to everything else, and newer ones take their place. So they never queue,
+// however slow the cable is.
 void SimConsole::repeatStreams() {
     std::unique_lock lock(mutex);
     std::erase_if(streams, [now = Clock::now()](const auto& s) { return s.second < now; });

@@ -77,7 +77,7 @@ public:
     void setManner(Manner manner, bool on);
     // Holds something there that the editor may have never heard of, without a word.
     void hold(const Address& a, std::int32_t v);
-    // Its value is another one whenever it is asked for.
+    // This value is another one whenever it is asked for.
     void setRestless(std::optional<Address> a);
 
     // What goes wrong.
@@ -93,7 +93,7 @@ public:
     // come after the next one. Cut loses its second half.
     // Without a part that a message must hold, it may hit a question that the editor asks by itself.
     void setFault(Fault fault, int count = 1, int skip = 0, const QByteArray& part = {});
-    // The same for what it is sent, which it then hears wrongly or not at all.
+    // A fault of what the console is sent, which it then hears wrongly or not at all.
     void setHearingFault(Fault fault, int count = 1, int skip = 0, const QByteArray& part = {});
 
     // What it heard, in order.
@@ -132,7 +132,7 @@ private:
     void repeatFades();
     void repeatTime();
 
-    // All below is called under the mutex.
+    // Everything below is called under the mutex.
     void answer(const QByteArray& message);
     void tellFollowers();
     void moveFaders();

@@ -17,7 +17,7 @@ public:
     virtual std::int32_t value(const wire::Address& a) const = 0;
     // With whatever follows from it on a console.
     virtual void change(const wire::Address& a, std::int32_t v) = 0;
-    // It is of another make than the editor, and may hold what that has never heard of.
+    // Keeps a value whatever its range is: the console may hold some that the editor has never heard of.
     virtual void hold(const wire::Address& a, std::int32_t v) { change(a, v); }
     // Empty for a library entry that is not in use.
     virtual QByteArray block(int type, int number) const = 0;
@@ -30,7 +30,7 @@ public:
     // After a recall, faders travel for as long as the scene says: what one step of its fade times takes.
     // With 0 they jump.
     virtual void setFadeUnit(std::chrono::microseconds) {}
-    // Moves them on; answers those that have moved.
+    // Moves them on; returns those that have moved.
     virtual std::vector<wire::Address> travel() { return {}; }
 };
 

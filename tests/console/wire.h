@@ -43,7 +43,7 @@ private:
     QByteArray message;
 };
 
-// Reads never leave the message. After a read past its end everything answers 0 and ok() is false.
+// Reads never leave the message. After a read past its end everything returns 0 and ok() is false.
 class Reader {
 public:
     explicit Reader(QByteArrayView v)

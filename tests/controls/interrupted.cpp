@@ -221,7 +221,7 @@ template <class Control> struct Scrolled : ::testing::Test {};
 using Turned = ::testing::Types<CDial, CFader, CTextSlider>;
 TYPED_TEST_SUITE(Scrolled, Turned);
 
-// Whoever scrolls a high window doesn't see what comes beneath the mouse.
+// While a high window scrolls, its user doesn't see what comes beneath the mouse.
 TYPED_TEST(Scrolled, IsNotTurnedBeforeTheMouseMoves) {
     ControlMemory memory;
     memory.maximum = 1000;
@@ -257,6 +257,10 @@ TYPED_TEST(Scrolled, IsNotTurnedBeforeTheMouseMoves) {
     EXPECT_EQ(control->value(), 500);
     turn(*control, {58, 150});
     EXPECT_NE(control->value(), 500) << "a slow hand gets there, too";
+    control->setValue(500);
+    for (const double drifting : {50, 54}) turn(*window, {drifting, 150});
+    turn(*control, {58, 150});
+    EXPECT_EQ(control->value(), 500) << "it still scrolls";
 
     turn(*window, {50, 150});
     control->setValue(500);

@@ -48,7 +48,7 @@ static int crossHands(int minutes, unsigned seed, const QString& only, const QSt
         }
 }
 
-// Those of other consoles, in all combinations. The first one has none.
+// The manners of other consoles, in all combinations. The first console has none.
 static void giveManners(SimConsole& console, unsigned which) {
     using enum SimConsole::Manner;
     for (const SimConsole::Manner each : {AnswersTwice, BringsNeighbours, TellsTime, Echoes}) {

@@ -10,7 +10,7 @@
 #include <random>
 #include <thread>
 
-// One way of a MIDI cable, which may be as slow and as bad as real ones. As it comes, it hands on each
+// One direction of a MIDI cable, which may be as slow and as bad as real ones. A new one hands on each
 // message at once.
 class Cable {
 public:

@@ -172,7 +172,7 @@ TEST(Live, AConsoleThatFallsSilentCountsAsGone) {
     EXPECT_TRUE(link.console.waitForMessages(26)); // asked anew
 }
 
-// It may go on telling what was asked for before, with no room for a sign of life.
+// The console may go on telling what was asked for before, with no room for a sign of life.
 TEST(Live, AConsoleThatTellsWhatNobodyAwaitsIsThere) {
     Link link({.consoleSilence = std::chrono::milliseconds(300)});
     link.console.sayAlive();

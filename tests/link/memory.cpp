@@ -177,7 +177,7 @@ TEST(Values, WhatIsRefusedLeavesTheDocumentClean) {
     document.DSL_setDocumentDirty(false);
     EXPECT_LT(link.set(kInputFader, kFader, 3, 500), 0);
     EXPECT_FALSE(document.DSL_documentDirty());
-    // His rights are those at the console.
+    // A user's rights are those at the console.
     for (const unsigned left : {Online::Wanted, Online::Answers}) {
         link.api->MAPI_setOnline(left);
         EXPECT_EQ(link.set(kInputFader, kFader, 3, 500 + int(left)), S_OK);
@@ -322,8 +322,8 @@ TEST(Undo, TakesBackWhatWasAnnounced) {
     EXPECT_EQ(link.api->MAPI_performUndoRedo(true), E_FAIL);
 }
 
-// Both buses of a pair have the send to the first. The other's own level may be any, as when the console's
-// user has moved another bus there.
+// The send to a pair is the one to its first bus. The second one's own level may be any, as when the
+// console's user has moved another bus there.
 TEST(Undo, OfASendToAPairHeedsNoHiddenLevel) {
     Link link;
     link.api->MAPI_pairChannels(kMixPair, 0, 1, 0);

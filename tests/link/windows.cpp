@@ -54,7 +54,7 @@ TEST(Windows, OpenAndCloseByAKeyOfTheConsole) {
     EXPECT_FALSE(link.services.editor);
 }
 
-// Whoever sits here may be typing, or stepping a control with the keys.
+// The user here may be typing, or stepping a control with the keys.
 TEST(Windows, OfAKeyOfTheConsoleTakeNoKeysFromHere) {
     WindowLink link;
     link.goOnline();

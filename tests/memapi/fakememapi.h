@@ -122,7 +122,7 @@ public:
     IMemAPIxtnd* MAPI_xtnd(Result*) override { return nullptr; }
     Result MAPI_resolveAddressTable(TAddressTableRecord*) override { return E_NOTIMPL; }
 
-    // What a console offers beyond; reached by memories that answer MAPI_xtnd.
+    // The extended interface, of memories that have a MAPI_xtnd().
     Result MAPI_setValueAndNotify(short, short, short, int, unsigned) override { return E_NOTIMPL; }
     Result MAPI_synchronize(const SyncSelection*, bool, unsigned, IMPClientProgressHandler*, Result*,
                             QProgressDialog*) override {

@@ -29,7 +29,7 @@ public:
         *out = target;
         return target ? S_OK : E_FAIL;
     }
-    QPointer<QWidget> target; // what the next CS_openEditor() answers
+    QPointer<QWidget> target; // what the next CS_openEditor() returns
 
     std::map<std::string, IGenericEditorPluginInterface*> plugins;
 };

@@ -783,6 +783,30 @@ TEST(InAgreement, TakesTheConsolesMixWhenItGoesOnline) {
     EXPECT_EQ(desk.scenes().GetEntryField(desk.entry, {kInputFader, kFader, 3}), 100);
 }
 
+// The cable isn't plugged in yet. When it is, the console's mix takes the place of what was here then, but
+// not of what has been done since.
+TEST(InAgreement, LosesNoWorkThatWasDoneWhileItWaitedForAConsole) {
+    for (const bool works : {false, true}) {
+        SCOPED_TRACE(works);
+        Agreeing desk;
+        desk.console.setValue({kInputFader, kFader, 3}, 700);
+        desk.api->MAPI_setOnline(0);
+        desk.set(kInputFader, kFader, 3, 100);
+        desk.api->MAPI_setOnline(Online::Wanted);
+        desk.toConsole.pullOut();
+        if (works) desk.set(kInputFader, kFader, 3, 300);
+        desk.awaitOutbox();
+        desk.toConsole.cut(0ms);
+        desk.console.sayAlive();
+        EXPECT_TRUE(eventually([&] {
+            const unsigned online = desk.api->MAPI_online();
+            return works ? online == (Online::Answers | Online::Apart) : bool(online & Online::InStep);
+        }));
+        EXPECT_EQ(desk.value(kInputFader, kFader, 3), works ? 300 : 700);
+        EXPECT_EQ(desk.console.value({kInputFader, kFader, 3}), 700);
+    }
+}
+
 // It has moved nothing, so live control goes on, and what was done before can be taken back.
 TEST(InAgreement, OutlastsATransferThatTheConsoleRefuses) {
     for (const auto& reason :

@@ -40,9 +40,9 @@ TEST(AnotherConsole, TwoThatPartLeaveEachOtherAlone) {
     }
 }
 
-// The cable was in one console and is in another a moment later. Its name may tell, of which the first answer
-// may get lost, or that it has none of this show's scenes. On a slow line parts of its mix are asked for
-// ahead.
+// The cable was in one console and is in another a moment later. The new one is told by its name, even if the
+// first answer gets lost, or by having none of this show's scenes. On a slow line parts of its mix are asked
+// for ahead.
 TEST(AnotherConsole, AnotherConsolesMixIsNotTaken) {
     enum Console { Renamed, Alike, Fresh, Recalling, TheSame };
     for (const Console console : {Renamed, Alike, Fresh, Recalling, TheSame})
@@ -112,7 +112,8 @@ TEST(AnotherConsole, AnotherConsolesMixIsNotTakenFromAPartOfIt) {
     EXPECT_EQ(desk.value(kInputEQ, kEQ1G, 0), 20);
 }
 
-// Its user presses RECALL before the editor has noticed. What that has changed is asked for one by one.
+// The user recalls a scene here before the editor has noticed. What the recall has changed is asked for one
+// by one.
 TEST(AnotherConsole, AnotherConsolesMixIsNotTakenValueByValue) {
     constexpr int handful = 100;
     Evening desk;
@@ -137,7 +138,7 @@ TEST(AnotherConsole, AnotherConsolesMixIsNotTakenValueByValue) {
     EXPECT_LE(taken, handful);
 }
 
-// It has a scene under that number as well. Its title comes before its faders.
+// The other console has a scene under that number as well. The title comes before the faders.
 TEST(AnotherConsole, AnotherConsolesSceneThatWasRecalledFromHereIsNotTaken) {
     Evening desk;
     desk.tuneAll(20);
@@ -184,7 +185,8 @@ TEST(AnotherConsole, ASceneThatIsStillToComeDoesNotTellWhoIsThere) {
     }
 }
 
-// Its only scene was stored a moment ago, from a fader that was just moved. It is another one there.
+// The show's only scene was stored a moment ago, from a fader that was just moved. The other console has
+// another one there.
 TEST(AnotherConsole, TheSceneThatTellsWhoIsThereIsNotTaken) {
     Evening desk;
     desk.tuneAll(20);

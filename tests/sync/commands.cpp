@@ -113,7 +113,8 @@ TEST(Commands, WhatTheConsoleHasAlreadyIsNoRefusal) {
     EXPECT_FALSE(shown()) << qPrintable(shown()->text());
 }
 
-// Its answer to PROTECT doesn't say which entry that was. Where one is missing, the comparison tells.
+// The console's answer to PROTECT doesn't say which entry that was. Where one is missing, the comparison
+// tells.
 TEST(Commands, SeveralEntriesMayBeProtectedInARow) {
     enum Fault { None, Refused, CommandLost, AnswerLost };
     for (const Fault fault : {None, Refused, CommandLost, AnswerLost}) {
@@ -256,7 +257,7 @@ TEST(Selection, ComesInTimeForWhatIsDoneNext) {
     desk.quiet();
     EXPECT_EQ(desk.value(kInputFader, kFader, 3), 500);
 
-    // Both sides take back the same.
+    // Both sides take back the same recall.
     load(scene);
     {
         const MemLocker lock(*desk.api);
@@ -302,7 +303,7 @@ TEST(Selection, FetchesNothingForARecallMadeOffline) {
     EXPECT_EQ(desk.value(kInputFader, kFader, 3), 500);
 }
 
-// Its values belong to a memory that is gone, and would go to the console live.
+// The history's values belong to a memory that is gone, and would go to the console live.
 TEST(Undo, EndsWithADownload) {
     for (const bool upload : {true, false}) {
         Desk desk;
@@ -317,7 +318,7 @@ TEST(Undo, EndsWithADownload) {
     }
 }
 
-// Whoever goes online with another mix than the console's would bring his own levels into that one.
+// Undo would bring levels of the old mix into the console's.
 TEST(Undo, NeverReachesBackIntoATimeApart) {
     const ParameterChange move{{kInputFader, 3, kFader}, 700};
     Desk desk;

@@ -135,7 +135,7 @@ void Crossing::changeManners() {
         desk.console.setManner(manner, has);
         if (has) note(QStringLiteral("the console %1").arg(name));
     }
-    // It lacks some functions, of which nobody speaks here.
+    // This console lacks some functions, which doesn't matter here.
     if (rounds == 1)
         for (const int each : {0, 1, 2, 3, 4}) desk.console.setUnknown({kBackupOperationLock, each, 0});
 }
@@ -263,6 +263,8 @@ void Crossing::switchOnline(bool on) {
 
 Result Crossing::synchronise(bool upload, unsigned options) {
     handsMove();
+    // Nobody is offered this while the console is silent.
+    eventually([this] { return bool(desk.api->MAPI_online() & Online::Answers); }, kPatience);
     const bool withLibraries = !(options & CorvanIMemAPI::WithoutLibraries);
     note(QStringLiteral("editor %1 %2")
              .arg(upload ? "sends" : "fetches", withLibraries ? "all" : "all but the libraries"));
@@ -325,7 +327,7 @@ void Crossing::withoutConsole(const std::function<void()>& meanwhile) {
     desk.fromConsole.cut(0ms);
     desk.toConsole.cut(0ms);
     eventually([this] { return desk.api->MAPI_online() & Online::Answers; }, kPatience);
-    // That is no loss of which the editor doesn't know.
+    // The editor knows of these losses.
     spoiledBefore = desk.fromConsole.spoiled() + desk.toConsole.spoiled();
     note("a console appears");
 }
@@ -396,7 +398,7 @@ void Crossing::exchangeConsole() {
     goOnWorking();
 }
 
-// It was saved before the console got another show.
+// Opens a session that was saved before the console got another show.
 void Crossing::openSession() {
     QByteArray file;
     QDataStream saved(&file, QIODevice::WriteOnly);
@@ -606,7 +608,7 @@ void Crossing::bringTogether(bool overPerfectCable) {
     beginAnew();
 }
 
-// Both hold the same.
+// Begins with the same on both sides.
 void Crossing::beginAnew() {
     scenes.bothHoldTheSame();
     silentChange = false;

@@ -22,7 +22,8 @@ static QStringList refusals() {
 
 // Moments in which little is known, and much could be concluded from it.
 
-// He has stored a scene, and takes that back while others are sent. The editor can't tell which one it was.
+// The console's user has stored a scene, and takes that back while others are sent. The editor can't tell
+// which one it was.
 void Crossing::takeBackStoreAmidTransfer() {
     constexpr int his = kShow + 1;
     storeScene(true, his);

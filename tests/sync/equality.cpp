@@ -70,7 +70,7 @@ TEST(Equality, AfterAPairIsReleasedAndMadeAgain) {
     EXPECT_EQ(desk.difference(), "");
 }
 
-// Its user lets go of a key while nobody hears of it. A recall would spare that channel for ever.
+// The console's user lets go of a select key during a break. A recall would spare that channel for ever.
 TEST(Equality, OfSelectKeysAfterAnOutage) {
     for (const int held : {5, 50}) {
         Desk desk;
@@ -85,7 +85,7 @@ TEST(Equality, OfSelectKeysAfterAnOutage) {
     }
 }
 
-// Whoever works on the selected channel means that one, wherever the console's user moves it.
+// The selected channel stays selected, wherever the console's user moves it.
 TEST(Equality, OfTheSelectedChannelThatIsMoved) {
     for (const bool coupled : {true, false}) {
         Desk desk;
@@ -121,7 +121,7 @@ TEST(Equality, OfTheRacksThatWorkAtTheConsolesRate) {
     for (const int unit : {1, 3}) EXPECT_EQ(desk.value(kEffect, kEffectUtility, unit), 1);
 }
 
-// Whoever keeps the selections of the two sides apart still sees which cues are on.
+// Also with selections kept apart, the windows show which cues are on.
 TEST(Equality, OfCuesWithSelectionsOfTheirOwn) {
     Desk desk;
     desk.preferences.values = {{preference::SendSelection, 0}, {preference::TakeSelection, 0}};
@@ -225,7 +225,7 @@ TEST(Equality, AfterAChangeOfWhatAnEffectKeepsForItself) {
     EXPECT_EQ(desk.difference(), "");
 }
 
-// It reads as on while it waits to be sent.
+// The switch reads as on while it waits to be sent.
 TEST(Equality, AfterTheFlatSwitchOfAParametricRackGoesOff) {
     Desk desk;
     desk.goOnline();
@@ -285,7 +285,7 @@ TEST(Equality, LeavesTheConsoleItsUnitsAfterAnUndo) {
     EXPECT_EQ(desk.difference(), "");
 }
 
-// The same with points of a recorded sound that lie behind its end at the usual rate.
+// Points of a recorded sound may lie behind its end at the usual rate, and stay there.
 TEST(Equality, LeavesTheConsoleItsEffectsAfterARecall) {
     Desk desk;
     desk.goOnline();
@@ -503,8 +503,8 @@ TEST(Equality, OfACueThatCrossesTheEndOfAllCues) {
     }
 }
 
-// It is the level that the recall of a preset has given it here. The console had another one, and ends the
-// cue.
+// The fader is moved to the level that a preset has given it here. The console had another level, and ends
+// the cue.
 TEST(Equality, OfACueThatAFaderEndsThereOnly) {
     Desk desk;
     desk.goOnline();

@@ -30,9 +30,9 @@ constexpr int forGood = 1'000'000; // messages
 
 } // namespace
 
-// One message after the other is lost, comes late, twice, damaged or cut short, on both ways of the line: it
-// is asked for again, and the memories are the same in the end. TALVO_FAULTS=FIRST/STEP has every STEP-th
-// message of them all in turn, and takes its time.
+// Each message in turn is lost, comes late, twice, damaged or cut short, in both directions. It is asked for
+// again, and the memories are the same in the end. TALVO_FAULTS=FIRST/STEP has every STEP-th message of them
+// all in turn, and takes its time.
 TEST(Faults, OfTheLineAreMadeUpFor) {
     using Fault = SimConsole::Fault;
     Trouble desk;

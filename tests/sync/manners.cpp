@@ -66,7 +66,8 @@ TEST(Manners, NoneKeepsTheLampFromGettingGreenAndStayingIt) {
     }
 }
 
-// It is newer, or its user writes "Ä". Everything else goes on, and the line tells which values it is.
+// The console is newer than this editor, or its user writes "Ä". Everything else goes on, and the line names
+// these values.
 TEST(Manners, AValueThatThisEditorHasNeverHeardOfCostsNoOther) {
     constexpr ParamAddress type{kEffect, kEffectType, 1}, name{kNameInputChannel, kNameShort1, 4};
     constexpr wire::Address there{type.module, type.parameter, type.instance};
@@ -99,7 +100,7 @@ TEST(Manners, AValueThatThisEditorHasNeverHeardOfCostsNoOther) {
     }
 }
 
-// Both rest between two looks, and the line tells what it is.
+// Editor and console rest between two looks, and the line names the value.
 TEST(Manners, AValueThatNeverRestsCostsLittle) {
     for (const wire::Address& restless :
          {wire::Address{kInputPan, kChannelPan, 3}, {kInputFader, kFader, 3}}) {
@@ -111,7 +112,7 @@ TEST(Manners, AValueThatNeverRestsCostsLittle) {
         eventually([] { return false; }, 2000);
         EXPECT_LT(looks(), 60);
         EXPECT_TRUE(eventually([&] { return looks() > 2; }));
-        // It rests the longer the slower the machine is.
+        // The slower the machine, the longer it rests.
         EXPECT_TRUE(eventually([&] { return !desk.line().empty(); }, 300'000));
         EXPECT_NE(desk.line(), "the mix");
         desk.console.setRestless({});
@@ -119,7 +120,7 @@ TEST(Manners, AValueThatNeverRestsCostsLittle) {
     }
 }
 
-// Each time it looks like a recall that was missed, after which all faders are asked for.
+// Each new number looks like a recall that was missed, after which all faders are asked for.
 TEST(Manners, ASoundingSceneThatNeverRestsIsNamed) {
     Guest desk({.handsRest = 5ms, .pulse = 10s});
     desk.console.setRestless(wire::Address{kBackupLibrary, kLibLast, 0});
@@ -144,7 +145,8 @@ TEST(Manners, AnotherModelIsToldFromThisOneBeforeAnythingIsTaken) {
     for (int channel = 0; channel < 40; ++channel) EXPECT_NE(desk.value(kInputFader, kFader, channel), 777);
 }
 
-// It comes late, as over a cable. Whatever was done here would be taken back by its own beginning.
+// The echo comes late, as over a cable. If it counted, each move here would be taken back by its own
+// beginning.
 TEST(Manners, AnEchoIsNobodysDoing) {
     Guest desk;
     desk.console.setManner(Manner::Echoes, true);

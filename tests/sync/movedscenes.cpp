@@ -33,7 +33,7 @@ TEST(MovedScenes, AStoreThatCrossesAReorderCostsNoScene) {
     }
 }
 
-// The editor doesn't know of which scene. But that is no reason to leave out the others.
+// The editor can't tell of which scene a store was taken back. But that is no reason to leave out the others.
 TEST(MovedScenes, AStoreThatIsTakenBackThereEndsNoTransfer) {
     enum { moved, sent, fetched };
     for (const int what : {moved, sent, fetched}) {
@@ -63,7 +63,7 @@ TEST(MovedScenes, AStoreThatIsTakenBackThereEndsNoTransfer) {
     }
 }
 
-// Whoever has ordered them to be sent learns what the console's user has kept from it.
+// The user who sends scenes learns which of them the console's user has kept from it.
 TEST(MovedScenes, ScenesThatWereLeftOutOfATransferAreNamed) {
     for (const bool all : {true, false}) {
         Evening desk;
@@ -95,7 +95,7 @@ TEST(MovedScenes, ASessionDoesNotGoBeforeAllIsSent) {
     EXPECT_EQ(desk.there().at(1), 200);
 }
 
-// One of them differs, and keeps its place here while the console's user shifts the rest.
+// Scene 3 differs, and keeps its place here while the console's user shifts the rest.
 TEST(MovedScenes, AHeldSceneIsWhereItsRecordIs) {
     const std::pair<const char*, int> edits[] = {{"LibCut__", 1}, {"LibIns__", 1}, {"LibCut__", 4}};
     for (const auto& [edit, number] : edits) {
@@ -117,7 +117,7 @@ TEST(MovedScenes, AHeldSceneIsWhereItsRecordIs) {
     }
 }
 
-// It goes there at once, and no question gets through for a while. That is no outage.
+// The moved scene is sent ahead of its recall, and no question gets through for a while. That is no outage.
 TEST(MovedScenes, AMovedSceneThatIsRecalledAtOnceInterruptsNothing) {
     Evening desk(
         {.handsRest = 5ms, .question = 100ms, .pulse = 20ms, .nextPacket = 500ms, .selectiveReception = 1h});

@@ -10,7 +10,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Each channel has settings of its own, and they were worked on since the last recall.
+// A show whose channels have settings of their own, and were worked on since the last recall.
 struct Night : Desk {
     explicit Night(const LinkTimes& times = patient)
         : Desk(times) {
@@ -128,7 +128,8 @@ TEST(OneLostMessage, AStoreAfterALostRecallTakesTheSceneFromNobody) {
     }
 }
 
-// He takes a store back, which may have been about any scene, and the recall that follows isn't heard.
+// The console's user takes a store back, which may have been about any scene, and the recall that follows
+// isn't heard.
 TEST(OneLostMessage, ASceneThatMayHaveChangedTellsWhoIsThereAsWell) {
     Night desk;
     desk.console.command("LibStr__", "SCENE___", {3, kLiveRecords});

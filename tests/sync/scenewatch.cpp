@@ -145,8 +145,8 @@ void SceneWatch::replaceAll(Side side, const Act& act) {
     const bool already = std::exchange(sides[side].replaced, true);
     look();
     if (side == There) {
-        // One that was stored a moment ago, beside a recall or from a mix that the editor has yet to fetch,
-        // can't be told from what comes instead.
+        // A scene that was stored a moment ago, beside a recall or from a mix that the editor has yet to
+        // fetch, can't be told from what comes instead.
         const Marks there = marks(There);
         for (int number = 1; number < kNumbers; ++number)
             if (desk.api->agreement().handOn(RecordNumber{kSceneLibrary, number}) != Agreement::Hand::Nobody)

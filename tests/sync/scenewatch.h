@@ -30,7 +30,8 @@ public:
     // he takes back. Warned, he does the same to whatever the console holds there. The act says whether it
     // was done.
     void replaceHere(int number, bool warned, const std::function<bool()>& act);
-    // He gives scenes other numbers. Until both hold the same, one of the memories is enough for a scene.
+    // The user here gives scenes other numbers. Until both sides hold the same, a scene need only be in one
+    // memory.
     void reorderHere(std::span<const int> numbers, std::span<const int> warnedOf, const Act& act);
     // Whatever the console's user does, and the console tells. It may be aimed at a number, and shift all
     // behind it. An undo names none.

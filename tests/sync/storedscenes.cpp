@@ -90,7 +90,7 @@ TEST(StoredScenes, ATitleFollowsTheStoreBeforeIt) {
     }
 }
 
-// They were stored on both sides, and not compared yet. A protected one is no exception.
+// Scenes 1 and 2 were stored on both sides, and not compared yet. A protected one is no exception.
 TEST(StoredScenes, WhatWasJustStoredIsNotReplacedByAnotherShow) {
     Evening desk;
     desk.share({{1, 100}, {2, 200}, {6, 600}});
@@ -167,7 +167,7 @@ TEST(StoredScenes, AMixThatWasTakenExplainsOnlyWhatItHolds) {
     }
 }
 
-// Others follow a pair, but not just any.
+// Other values follow a pair, but not just any.
 TEST(StoredScenes, APairThatCrossesAStoreLetsNoOlderVersionIn) {
     for (const bool isOlder : {false, true}) {
         Evening desk;
@@ -213,7 +213,7 @@ TEST(StoredScenes, AStoreFromAMixThatIsStillToComeIsFetched) {
     }
 }
 
-// The same with the settings of a channel, which are stored as those of any.
+// A channel's settings, which are stored as an entry for any channel, are taken back like a scene.
 TEST(StoredScenes, AStoredChannelIsTakenBackWithWhatHasCrossedIt) {
     Evening desk;
     desk.share({{1, 100}});
@@ -248,7 +248,7 @@ TEST(StoredScenes, AnInsertedSceneIsTheOneThatWasCopiedOrCutLast) {
     }
 }
 
-// It brings back a scene of his own there, and another one here.
+// Taking back a store brings back the console's own scene there, and another one here.
 TEST(StoredScenes, AStoreThatIsTakenBackMakesTheScenesBeforeNoCommonOne) {
     for (const bool here : {true, false}) {
         SCOPED_TRACE(here ? "here" : "there");
@@ -273,7 +273,7 @@ TEST(StoredScenes, AStoreThatIsTakenBackMakesTheScenesBeforeNoCommonOne) {
     }
 }
 
-// It is only about to be replaced there.
+// The entry that was loaded here is only about to replace the console's.
 TEST(StoredScenes, AStoreCanBeTakenBackThereUntilTheSceneFromHereHasCome) {
     Evening desk;
     desk.share({{1, 100}, {4, 400}});
@@ -302,7 +302,8 @@ TEST(StoredScenes, AStoreThatIsTakenBackAmidAFetchLeavesTheConsolesScene) {
     EXPECT_EQ(desk.here(), (Scenes{{1, 100}, {4, 400}}));
 }
 
-// So he does with a factory preset, which is his console's own. No change of a value here tells of it.
+// The console's user stores from a factory preset, which is the console's own. No change of a value here
+// tells of it.
 TEST(StoredScenes, AStoreFromAPresetThatIsStillToComeIsFetched) {
     Evening desk;
     desk.share({{1, 100}, {2, 0}});
@@ -333,7 +334,7 @@ TEST(StoredScenes, AnotherShowInTheConsoleIsNamedAndLiveControlGoesOn) {
     desk.set(kInputFader, kFader, 3, 50);
     desk.quiet();
     EXPECT_EQ(desk.console.value(theFader), 50);
-    // Its user takes back the last store, which isn't the last that was heard of.
+    // The console's user takes back the last store, which isn't the last that was heard of.
     desk.console.command("LibStrUd", "SCENE___", {0, 0});
     desk.quiet();
     EXPECT_EQ(desk.there(), (Scenes{{1, 111}, {2, 200}, {3, 333}}));

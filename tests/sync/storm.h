@@ -29,9 +29,9 @@ std::vector<Step> reduced(std::vector<Step>);
 // Two users who do whatever they like, one after the other: at the editor and at the console.
 class TwoUsers {
 public:
-    // They turn to nothing but the modules whose names contain one of these texts, and there to a few
-    // neighbours, or to all when there is none. The name of a library makes them do every second thing with
-    // it, and nothing with the others.
+    // With `only`, both users keep to the modules whose names contain one of these texts, and there to a few
+    // neighbours. The name of a library makes them do every second thing with it, and nothing with the
+    // others.
     TwoUsers(Desk& desk, unsigned seed, const QStringList& only = {});
 
     void workAtTheEditor(int actions);

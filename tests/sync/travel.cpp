@@ -36,7 +36,7 @@ struct Equipment {
     }
 };
 
-// All that travels in blocks.
+// The live values that travel in blocks.
 LiveValues valuesOf(CMixerMemory& memory) {
     LiveValues all;
     for (const wire::BlockRun& run : wire::blockRuns()) {

@@ -27,7 +27,7 @@ TEST(Unasked, WhatGotLostOnItsWayIsTakenBackAndTold) {
     }
 }
 
-// Both turn to one fader, and neither has seen it yet.
+// Both users turn the same fader, and neither has seen the other's move yet.
 TEST(Unasked, AChangeThatIsReplacedAtTheSameTimeIsTold) {
     for (const int his : {100, 500}) {
         Evening desk;
@@ -44,7 +44,7 @@ TEST(Unasked, AChangeThatIsReplacedAtTheSameTimeIsTold) {
     }
 }
 
-// Neither side keeps one.
+// A command has no value that either side could keep.
 TEST(Unasked, ACommandIsNotCalledReplaced) {
     Evening desk;
     desk.share({{1, 200}});
@@ -61,8 +61,8 @@ TEST(Unasked, ACommandIsNotCalledReplaced) {
     }
 }
 
-// He moves the channel before or after the change gets to the console, which knows channels by their numbers.
-// Another is linked to it.
+// The console's user moves the channel before or after the change gets there, and a change knows its channel
+// by number. Another channel is linked to it.
 TEST(Unasked, AChangeGoesWithItsChannelOrTheOneThatItHitIsNamed) {
     constexpr int old = 200, wanted = 500, neighbours = 300;
     for (const bool inTime : {true, false}) {
@@ -92,7 +92,7 @@ TEST(Unasked, AChangeGoesWithItsChannelOrTheOneThatItHitIsNamed) {
     }
 }
 
-// Its fade time stays with the number.
+// A channel's fade time stays with the number.
 TEST(Unasked, AChangeThatHasMovedWithItsChannelIsNotCalledReplaced) {
     for (const auto& [changed, place] : {std::pair(paramAddress(kInputFader, kFader, 3), 5),
                                          std::pair(paramAddress(kInputFadeTime, kFadeTime, 3), 3)}) {
@@ -115,7 +115,7 @@ TEST(Unasked, AChangeThatHasMovedWithItsChannelIsNotCalledReplaced) {
     }
 }
 
-// The command got lost, or the console has no such scene. Its next STORE has to hit the one that sounds.
+// The command got lost, or the console has no such scene. The next STORE has to hit the one that sounds.
 TEST(Unasked, ASceneThatTheConsoleHasNotRecalledIsNotItsCurrentOne) {
     for (const bool lost : {false, true}) {
         Evening desk;
@@ -181,7 +181,7 @@ TEST(Unasked, AfterARecallGreenCoversAllThatItWrites) {
     EXPECT_EQ(desk.difference(), "");
 }
 
-// Each side takes back what it had before: at the console that may have been something else.
+// Undo brings back what each side had before. At the console that may have been something else.
 TEST(Unasked, AfterTheUndoOfARecallGreenCoversTheWholeMix) {
     constexpr wire::Address another{kMixFader, kFader, 3};
     Evening desk;
@@ -228,7 +228,7 @@ TEST(Unasked, WhatIsFetchedTakesNoLaterChangeBack) {
     }
 }
 
-// It also writes values that tell nobody of it: where the faders of a relative group began.
+// A recall also writes values that tell nobody of it, such as where the faders of a relative group began.
 TEST(Unasked, ARecallIsNotTakenBackByWhatTheConsoleWasAskedBefore) {
     for (const bool undo : {false, true}) {
         std::atomic<int> questions = 0, meanwhile = 0;
@@ -255,7 +255,7 @@ TEST(Unasked, ARecallIsNotTakenBackByWhatTheConsoleWasAskedBefore) {
     }
 }
 
-// It was told ahead of the mix, and the console's user has recalled a preset since.
+// The older value was told ahead of the mix, and the console's user has recalled a preset since.
 TEST(Unasked, NoOlderValueReplacesThatOfAPreset) {
     constexpr wire::Address gain{kInputEQ, kEQ1G, 0};
     constexpr int ofPreset = 20;
@@ -305,7 +305,7 @@ TEST(Unasked, ASleepOfTheComputerIsAnOutage) {
     }
 }
 
-// Its file would lack them, and be taken for the whole show the next day.
+// The file would lack these scenes, and be taken for the whole show the next day.
 TEST(Unasked, ASessionStaysUnsavedUntilItsScenesHaveCome) {
     // The console falls silent when it is asked which scenes it has, or for one of them.
     for (const bool forRecord : {false, true}) {
@@ -351,7 +351,7 @@ TEST(Unasked, ARecallDuringADownloadIsNotMissed) {
     EXPECT_EQ(desk.level(), 100);
 }
 
-// What can't be compared or made equal keeps nothing else from it.
+// What can't be compared or made equal keeps nothing else from being compared.
 TEST(Unasked, AFaultyAnswerStopsNoComparison) {
     const auto withFlippedBit = [](Evening& d, const QByteArray& message) {
         const QByteArray firstQuestion =

@@ -65,7 +65,7 @@ public:
     explicit Evening(unsigned seed)
         : random(seed) {}
 
-    // Some acts, and the keys that take them back and forth. Answers what went wrong, and what came before.
+    // Some acts, and the keys that take them back and forth. Returns what went wrong, and what came before.
     std::string round() {
         story.clear();
         wrong.clear();
@@ -156,7 +156,7 @@ private:
         const UndoHistory& steps = show.desk.api->undoHistory();
         return isUndoOfAList() && !steps.newest(UndoHistory::Undo) && !steps.newest(UndoHistory::Redo);
     }
-    // It takes back a preset's recall, and does it again, as the keys do.
+    // The library's UNDO takes back a preset's recall, and does it again, as the keys do.
     bool isDoneByKey(const Settings& before, const Settings& after) {
         if (!isUndoOfAList()) return false;
         for (const auto key : {&PlainHistory::undo, &PlainHistory::redo})

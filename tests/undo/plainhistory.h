@@ -117,7 +117,7 @@ public:
     }
 
     bool has(bool toUndo) const { return !(toUndo ? done : undone).empty(); }
-    // Answer what is to stand once the key was pressed. An act of which nothing could be taken back counts as
+    // Return what is to stand once the key was pressed. An act of which nothing could be taken back counts as
     // one on the way back, too.
     Settings undo(const Settings& now) {
         if (done.empty()) return now;

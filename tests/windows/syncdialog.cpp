@@ -145,7 +145,7 @@ TEST_F(SyncDialog, RunsAPartOfTheMemoryWithoutAQuestion) {
     EXPECT_EQ(link.title, "TALVO V2 - Partial Synchronization (pc->console)");
 }
 
-// It comes by itself, while its user may be typing.
+// The progress comes by itself, while the user may be typing.
 TEST_F(SyncDialog, OnlyStopStopsATransfer) {
     dialog->setProperty("recall_selective", QVariant::fromValue(std::make_shared<const SyncSelection>()));
     link.meanwhile = [](QProgressDialog& progress) {
@@ -167,18 +167,20 @@ TEST_F(SyncDialog, OnlyStopStopsATransfer) {
     EXPECT_EQ(link.runs, 1);
 }
 
-// Whoever only wants to go online gets the least that this takes, whatever he has chosen before.
+// ONLINE proposes the least that it takes, whatever was chosen before. The console's mix then comes by
+// itself, and nobody needs to wait for it.
 TEST_F(SyncDialog, ProposesTheConsolesMixToWhoeverGoesOnline) {
-    link.MAPI_setOnline(Online::Connected | Online::Shared);
     link.preferences.PQ_set(preference::SyncToConsole, 1);
-    reopen();
     const auto before = link.preferences.values;
-    QMetaObject::invokeMethod(dialog.get(), "proposeMix");
-    runAndAnswer(true);
-    EXPECT_EQ(link.runs, 1);
-    EXPECT_FALSE(link.upload);
-    EXPECT_EQ(link.options, unsigned(IMemAPIxtnd::WithoutLibraries));
-    EXPECT_EQ(link.preferences.values, before);
+    for (const bool accepts : {false, true}) {
+        link.MAPI_setOnline(Online::Answers | Online::Apart);
+        reopen();
+        QMetaObject::invokeMethod(dialog.get(), "proposeMix");
+        runAndAnswer(accepts);
+        EXPECT_EQ(link.runs, 0);
+        EXPECT_EQ(bool(link.MAPI_online() & Online::Wanted), accepts);
+        EXPECT_EQ(link.preferences.values, before);
+    }
 }
 
 TEST_F(SyncDialog, TellsTheFirstFailureUnlessTheUserStopped) {

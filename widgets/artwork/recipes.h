@@ -19,7 +19,7 @@ using Glyph = std::function<void(QPainter&, const QRectF& box, const QColor& col
 Recipe key(const QString& legend, const QColor& lit);
 Recipe key(const Glyph& glyph, const QColor& lit);
 
-// The same rows from the bottom up, for buttons that swap their images.
+// The recipe's rows from the bottom up, for buttons that swap their images.
 Recipe swapped(const Recipe& recipe);
 
 namespace glyph {

@@ -83,7 +83,7 @@ inline constexpr QChar infinity = u'\u20AC';
 // The editor's face, unhinted, so that texts keep their widths at every scale.
 QFont font(qreal pixels = legendSize);
 
-// Draws one line of text, narrowed slightly when it would touch the rectangle's sides. Answers its width.
+// Draws one line of text, narrowed slightly when it would touch the rectangle's sides. Returns its width.
 qreal drawText(QPainter& painter, const QRectF& box, const QString& text, const QColor& colour,
                qreal pixels = legendSize, Qt::Alignment alignment = Qt::AlignCenter);
 

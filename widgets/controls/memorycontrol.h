@@ -34,7 +34,7 @@ public:
     void connectMemAPI() override;
     void disconnectMemAPI() override;
 
-    // Another number once something else is shown.
+    // A number that changes once something else is shown.
     int shown() const { return m_shown; }
     // Nobody can have seen yet that another channel has come.
     bool isUnnoticed() const { return !m_unnoticed.hasExpired(); }
@@ -79,10 +79,10 @@ protected:
     // A user's change. False when nothing was written. When the memory keeps another value, the control shows
     // that one soon after.
     bool writeValue(int value, UserAct::Kind kind = UserAct::Alone);
-    // The same for a control that steps on from what it shows, and so has to show at once what the memory
-    // made of its value. True when that was another, which the control has reported by then.
+    // Writes the value of a control that steps on from what it shows, and so has to show at once what the
+    // memory made of it. True when that was another value, which the control has reported by then.
     bool writeRange(RangeControl& self);
-    // How that one does it: a typed number has nothing to do with the moves before it.
+    // How writeRange() counts for undo: a typed number has nothing to do with the moves before it.
     UserAct::Kind writesAs = UserAct::PartOfRun;
     // Does an operation of the memory on each parameter of a control that shows several.
     void performOnEach(const std::vector<Address>& parameters, int operation, const Q_UINT8* data);

@@ -62,7 +62,7 @@ void COnOffButton::setSelectionObject(CSimpleNotifier* selection) {
     follow(selection->getValue());
 }
 
-// Whoever is pressing it wanted the same, and would switch it back.
+// A key that is being pressed is let go: its user wanted the same, and would switch it back.
 void COnOffButton::showValue(int value, bool) {
     if (isCheckable() && isChecked() != isOnFor(value)) letGo();
     setChecked(isOnFor(value));

@@ -12,7 +12,7 @@ template <class Part> void paintWith(QWidget& widget, Part& part, const std::typ
     widget.update();
 }
 
-// The same with a picture that gives the widget the size of a cell, or its own.
+// Gives a widget another picture, and the size of that or of its cell.
 inline void resizeWith(QWidget& widget, PictureStrip& part, const PictureStrip& value) {
     paintWith(widget, part, value);
     if (!value.isNull()) widget.setFixedSize(value.cellSize());

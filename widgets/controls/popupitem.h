@@ -16,8 +16,8 @@ public:
 
     // Shows the grid below its button, as far as the screen allows.
     void popup();
-    // Its choices were another channel's. For a moment it stays and says so: a click that was meant for them
-    // would hit whatever lies behind.
+    // The choices were another channel's. The popup stays for a moment and says so: a click that was meant
+    // for them would hit whatever lies behind.
     void expire();
     void updateSelected(int index) { paintWith(*this, m_selected, index); }
 

@@ -90,8 +90,8 @@ protected:
     void dropThumb() { m_state = State::Idle; }
     // The mouse has the thumb where both are now, and takes it along.
     void gripThumb(QPoint mouse) { m_grip = along(mouse) - m_start; }
-    // The same while it drags. Of the values that share a pixel it goes on from just this one: however often
-    // that happens in one drag, it adds up to the way of the mouse.
+    // Grips the thumb again amid a drag. Of the values that share a pixel, the drag goes on from just this
+    // one: however often that happens, it adds up to the way of the mouse.
     void gripThumbAnew(QPoint mouse) {
         gripThumb(mouse);
         m_besidePixel = value() - valueFromPosition(m_start);

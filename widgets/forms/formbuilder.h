@@ -92,7 +92,7 @@ Ui buildForm(QWidget& window, const std::vector<Row>& rows);
 // The rows with every family written out.
 std::vector<Row> expanded(const std::vector<Row>& rows);
 
-// The same for a group of rows, as for channels side by side. What stands inside the group moves with it. A
+// A group of rows as a family, as for channels side by side. What stands inside the group moves with it. A
 // family in the group has its own "%1" and "%X", and finds the group's in "%2" and "%Y".
 std::vector<Row> repeated(const std::vector<Row>& group, const Repeat& repeat);
 

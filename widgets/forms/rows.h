@@ -18,10 +18,10 @@ Row display(const QString& object, const QString& parent, const QRect& at, const
             const Settings& settings = {});
 Row key(const QString& object, const QString& parent, const QRect& at, const QString& picture,
         const QString& address = {}, const Settings& settings = {});
-// One that does something and has no state.
+// A key that does something and has no state.
 Row pushKey(const QString& object, const QString& parent, const QRect& at, const QString& picture,
             Settings settings = {});
-// Its choices stand in columns of cells of one size.
+// A popup's choices stand in columns of cells of one size.
 Row popup(const QString& object, const QString& parent, const QRect& at, int columns, QSize cell,
           const Settings& settings = {}, const QString& address = {});
 Row meter(const QString& object, const QString& parent, const QRect& at, const QString& lit,

@@ -41,7 +41,7 @@ double qOfRow(int row) {
     return decade[row / 2 % 20] * std::pow(10, row / 2 / 20 - 1);
 }
 
-// magnitude answers a squared magnitude at a frequency relative to the corner's.
+// magnitude returns a squared magnitude at a frequency relative to the corner's.
 template <class Power> Curve sampled(const Power& power) {
     Curve curve;
     for (int i = 0; i < int(curve.size()); ++i) {
@@ -156,7 +156,7 @@ void addBand(const EqCurveBuffer& buffer, const T_EQ_BAND& band) {
     }
 }
 
-// Each band adds what it changes of the direct sound.
+// Bands in parallel: each adds what it changes of the direct sound.
 void addParallel(const EqCurveBuffer& buffer, std::span<const T_EQ_BAND> group, bool absolute) {
     std::vector<std::int32_t> one(buffer.values.size());
     std::vector<double> sum(buffer.values.size());

@@ -40,7 +40,7 @@ void CGEQCurve::perform(int operation, const Q_UINT8* data, bool) {
         return;
     }
     const UserAct act(*memAPI);
-    // The last band's neighbour belongs to the other side.
+    // Defaults go band by band, as the last band's neighbour belongs to the other side of the rack.
     if (operation == MemOperation::Defaults)
         for (int band = 0; band < geqresponse::bandCount; ++band)
             writeTo(parameter + band,

@@ -6,7 +6,7 @@
 class QPainter;
 class QWidget;
 
-// Some graphs are given their ground as the background of their palette.
+// The ground of graphs that are given it as the background of their palette.
 namespace graphground {
 
 // Null when the palette has a plain colour.

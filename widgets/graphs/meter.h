@@ -47,7 +47,7 @@ public:
 public Q_SLOTS:
     // Also gives the meter its size and direction.
     void setMeterImage(const QPixmap& lit);
-    // Another picture of the same size.
+    // Takes another picture of the same size.
     void setChangeMeterImage(const QPixmap& lit) { paintWith(*this, m_lit, PictureStrip(lit)); }
     void setMeterBgndImage(const QPixmap& unlit) { paintWith(*this, m_unlit, PictureStrip(unlit)); }
     // Selectors without a table leave the meter as it is.

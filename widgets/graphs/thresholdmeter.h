@@ -48,7 +48,7 @@ public Q_SLOTS:
     }
     void setnSubImages(int rows);
     void setMeterThresholdTableId(int table);
-    // These take effect with the next connection. Their channel is that of the meter's own parameter.
+    // Addresses take effect with the next connection. Their channel is that of the meter's own parameter.
     void setStateNamedAddress(const QString& address) { m_stateAddress = address; }
     void setThresholdNamedAddress(const QString& address) { m_thresholdAddress = address; }
 

@@ -44,7 +44,7 @@ void renewNotes(CMixerMemory& memory, int unit, EffectRecord& record) {
     keepTempoBase(memory, unit, record);
 }
 
-// A note or what belongs to it was set; answers the value that the note may have.
+// A note or what belongs to it was set; returns the value that the note may have.
 std::int32_t followTempo(CMixerMemory& memory, int unit, EffectRecord& record, int parameter,
                          std::int32_t value) {
     const auto links = tempoLinks(record.type);

@@ -17,8 +17,8 @@ void applyEffectRulesAfterWrite(CMixerMemory&, int unit, ChangeKinds = Change::A
 
 // The values from which a change of tempo scales the times and frequencies.
 void copyTempoBase(CMixerMemory&, int unit);
-// The same when the console has sent a parameter. Each of its changes of tempo scales from the values that
-// were there before the first of them.
+// Follows a tempo that the console has sent. Each change of tempo there scales from the values that stood
+// before the first one.
 void followTempoBase(CMixerMemory&, int unit, int parameter);
 // Which units work: large effects, and the double sampling rates, take the power of their neighbours. After
 // a change of the sampling rate, of an effect's type or of what is mounted.

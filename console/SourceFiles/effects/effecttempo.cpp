@@ -11,7 +11,7 @@ constexpr int kTicksPerBeat = 48;
 constexpr int kNoteTicks[] = {0, 4, 8, 12, 16, 18, 24, 32, 36, 48, 72, 96, 144, 192, 384};
 constexpr int kLongestNote = 14, kFirstFrequencyNote = 2;
 
-// One tick short of a note is that note, so that rounded times find back to theirs.
+// A tick short of a note still counts as that note, so that rounded times find back to it.
 int noteOfTicks(std::int64_t ticks) {
     const int* const next =
         std::find_if(kNoteTicks + 2, std::end(kNoteTicks), [&](int note) { return ticks < note - 1; });

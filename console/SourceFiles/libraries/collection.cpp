@@ -248,7 +248,7 @@ int CCollectionBase::ImportRecord(std::span<const std::byte> data, std::span<std
     if (layout < description.layout) {
         if (const int result = convertRecord(description, data, record)) return result;
     } else {
-        // Others send all records of a library in the size of the largest, filled up with zeros.
+        // Some senders fill all records of a library up with zeros, to the size of the largest.
         const bool padded = static_cast<int>(data.size()) == largestRecord;
         if (data.size() != record.size() && !padded) return Mem::WrongSize;
         if (!hasValidChecksum(data) || !hasValidChecksum(data.first(record.size()))) return Mem::BadChecksum;

@@ -13,7 +13,7 @@ bool isWithinLimits(const ParamAddress& at, std::int32_t value);
 // has no values of its own; it turns those of the memory into records, and records into values.
 //
 // A collection has records of one kind, a library may have several; each has all of its channels, buses or
-// racks as `record`. All operations answer Mem::Done or another code of that namespace.
+// racks as `record`. All operations return Mem::Done or another code of that namespace.
 class CCollectionBase {
 public:
     static constexpr int AllRecords = 0x8000; // in place of a record: all at once, as factory data has them
@@ -48,10 +48,10 @@ public:
 
     // -- records from outside --
     // Checks size, checksum and layout, and writes the record in the current layout; the target must have
-    // room for GetRecordSize(). The target is untouched when the answer is not Mem::Done.
+    // room for GetRecordSize(). The target is untouched unless the result is Mem::Done.
     int ImportRecord(std::span<const std::byte> data, std::span<std::byte> target) const;
-    // The same check, and whether all values lie within the limits of their types. One known fault of stored
-    // data, a number of input modules out of range, is mended in the data instead.
+    // Checks size, checksum and layout, and whether all values lie within the limits of their types. One
+    // known fault of stored data, a number of input modules out of range, is mended in the data instead.
     int ValidateRecord(std::span<std::byte> data) const;
 
     // Where a valid record but for its values goes beyond the limits, it gets those of another one, or the
@@ -97,7 +97,7 @@ protected:
     // What is left to do when a record has been written to the memory.
     virtual void finishWriting(int kind, int record, ChangeKinds);
     // Replaces values that are out of the limits of their types by those of another record of that kind, if
-    // there is one, or by the defaults; answers how many there were.
+    // there is one, or by the defaults; returns how many there were.
     int limitValues(std::span<std::byte> record, std::span<const std::byte> instead = {}) const;
 
     CMixerMemory& memory;

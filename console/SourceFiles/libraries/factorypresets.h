@@ -12,7 +12,7 @@ public:
     explicit FactoryPresets(CMixerMemory& memory);
     virtual ~FactoryPresets() = default;
 
-    // Puts an entry into the first channel or unit of that scene; answers its title.
+    // Puts an entry into the first channel or unit of that scene; returns its title.
     virtual std::string show(int library, int kind, int entry);
 
 protected:

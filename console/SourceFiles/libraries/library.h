@@ -89,17 +89,17 @@ public:
     // Single values, of scenes with all rules that follow a change. force: even when protected.
     int SetEntryParam(int entry, const ParamAddress&, std::int32_t value, ChangeKinds, bool force = false,
                       Origin = kFromRule);
-    // The same in a record that belongs to no entry.
+    // Sets a value in a record that belongs to no entry.
     int SetRecordParam(std::span<std::byte> record, const ParamAddress&, std::int32_t value, ChangeKinds,
                        Origin = kFromRule);
-    // The default of the instance when the answer is not Mem::Done.
+    // The default of the instance unless the result is Mem::Done.
     int GetEntryParam(int entry, const ParamAddress&, std::int32_t& value);
 
     // Lets a change work on a stored scene instead of the live one, with all rules. Where these reach beyond
     // the scene, into what the live one has beside it, nothing stays. Nor does anything when the change
-    // answers a code other than Mem::Done.
+    // returns a code other than Mem::Done.
     int ChangeScene(int entry, bool force, Origin, const std::function<int()>& change);
-    // The same for a scene's record that belongs to no entry.
+    // Lets a change work on a scene's record that belongs to no entry.
     int ChangeImage(std::span<std::byte> record, const std::function<int()>& change);
     // For work on a stored scene in place of the live one, see CMixerMemory::SelectEntryContext. Whoever
     // writes calls UpdateEntryChecksum afterwards.

@@ -50,7 +50,7 @@ public:
     int SetGPIOut(Scene, int port, int value, ChangeKinds);
     int SetRemoteTransport(Scene, Transport, ChangeKinds);
 
-    // The getters answer like the setters, and leave the result alone when there is none.
+    // The getters return the same codes as the setters, and leave the result alone when there is none.
     int GetInPatchLink(Scene, Link&);
     int GetOutPatchLink(Scene, Link&);
     int GetHALink(Scene, Link&);

@@ -19,7 +19,8 @@ int CLibraryBase::checkEdit(int entry, bool force, Origin origin) {
     return IsLockedForUser(origin, kStore) ? Mem::UserRefused : Mem::Done;
 }
 
-// The last edit can be taken back, the last store no more. A console keeps its own notes of edits.
+// From now on the last edit can be taken back, and the last store no more. A console keeps its own notes of
+// edits.
 void CLibraryBase::noteEdit(int status, int entry, ChangeKinds kinds) {
     note(kLibEditUndoStatus, status, kinds & Change::Observers);
     note(kLibEditUndoNum, entry, kinds & Change::Observers);

@@ -19,7 +19,7 @@ public:
     enum Kind { Inputs, Outputs, RacksAndDCAs, PatchesAndNames };
 
     bool HasData() const { return !copied.empty(); }
-    // Both answer Mem::Done or another code of that namespace, and change nothing unless it is Done.
+    // Both return Mem::Done or another code of that namespace, and change nothing unless it is Done.
     int Copy(ChangeKinds, Origin = kFromRule);
     int Paste(int kind, int entry, ChangeKinds, Origin = kFromRule);
 

@@ -147,7 +147,7 @@ const std::vector<PatchRow>& patchRows(PatchList list) {
     return list == PatchList::Inputs ? inputs : outputs;
 }
 
-// Calls visit(element, instance, parameter, destination) in the order of the rows, until it answers false.
+// Calls visit(element, instance, parameter, destination) in the order of the rows, until it returns false.
 template <class Visit> bool forEachPatch(CMixerMemory& memory, PatchList list, Visit visit) {
     for (const PatchRow& row : patchRows(list)) {
         CElement& element = memory[row.module];

@@ -63,7 +63,7 @@ constexpr ChannelPart kChannelParts[] = {
     {kMatrixSendOnGroup, modules::toMatrix, sends(kSendOn, kMatrices)},
     {kAttenuatorGroup, modules::attenuator},
 };
-// Those that a kind doesn't have are in kNoModule, which takes no marks.
+// Settings that a kind doesn't have are in kNoModule, which takes no marks.
 template <ChannelKind kind>
 constexpr auto kPartsOf = [] {
     std::array<GroupPart, std::size(kChannelParts)> parts{};
@@ -186,7 +186,7 @@ public:
     }
 
 private:
-    // Whoever holds the select key of a channel protects it wholly.
+    // A held select key protects the whole channel.
     bool isHeld(const Step& step, int index) const {
         return !focus && step.selectKeys != kNoModule && v.isOn({step.selectKeys, index, kSelPress});
     }

@@ -248,7 +248,7 @@ void renumberPatches(const Values& v, const MovedRange& range) {
             }
 }
 
-// Whoever works on the selected channel goes on working on that one.
+// The selected channel stays selected, wherever it was moved.
 void reselect(const Values& v, ChannelKind kind, const MovedRange& range) {
     const int number = channelsOf(kind).firstSelection;
     const auto follow = [&](int parameter, int first) {

@@ -80,7 +80,7 @@ public:
     void copyNewlyLinkedFromLeaders(const Values&, const LinkMasks&);
     LinkMasks readSelectorMasks() const;
 
-    // -- channels, by ChannelKind; they answer 0 or one of these codes --
+    // -- channels, by ChannelKind; they return 0 or one of these codes --
 
     enum Result { WrongKind = -995, WrongChannel = -997 };
     enum Operation { Copied, Pasted, Moved, Cleared };

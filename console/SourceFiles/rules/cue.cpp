@@ -213,7 +213,7 @@ void rules::cueSetup(Rule& rule) {
     }
 }
 
-// One of these uses of the cue keys at a time.
+// The cue keys have one of these uses at a time.
 void rules::useCue(Rule& rule) {
     const int parameter = rule.change.parameter;
     const int shown = !rule.change.value ? 0 : parameter == kUseCueDCA ? 2 : parameter == kUseCueMute ? 1 : 0;

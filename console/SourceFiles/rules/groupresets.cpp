@@ -12,7 +12,7 @@ template <Reset reset> void run(CMixerMemory& memory) { reset(Values(memory, kIn
 
 template <Module from, Module to> void copyModuleValues(const Values& v) { v.copyModule(from, to); }
 
-// These go through the module's own set operation, like a change from outside.
+// Sets a value by the module's own set operation, like a change from outside.
 void request(const Values& v, At at, std::int32_t value, ChangeKinds kinds = kInitial) {
     v.element(at.module).SetValue(at.index, at.parameter, value, kinds, kFromApi);
 }

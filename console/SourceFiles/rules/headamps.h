@@ -22,7 +22,7 @@ struct HeadAmp {
     bool hpf = false;
     bool phantom = false;
 };
-// Its place alone, whether or not anything can be read there now.
+// Where a head amp is, whether or not anything can be read there now.
 struct HeadAmpInput {
     int unit = 0;
     int channel = 0;

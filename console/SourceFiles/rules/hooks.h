@@ -29,7 +29,7 @@ using RequestFilter = int (*)(RuleContext&);
 // Puts another value into the record than the stored one; false leaves the stored one.
 // rules/readredirects.cpp
 using ReadRedirect = bool (*)(RuleContext&);
-// Lets other parameters follow a change. False stores nothing more and answers Mem::Unchanged.
+// Lets other parameters follow a change. False stores nothing more and returns Mem::Unchanged.
 // rules/relatedprocedures.cpp
 using RelatedProcedure = bool (*)(RuleContext&);
 // Whether a recall may write this value. rules/recordpredicates.cpp

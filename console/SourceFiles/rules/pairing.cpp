@@ -4,7 +4,7 @@
 
 namespace {
 
-// These take any value, whoever the user is and whatever else would follow.
+// Modules whose values are copied as they are stored, whatever the user's rights, and without further rules.
 constexpr bool copiedAsStored(Module module) {
     return (module >= kSetupTrackingRecallIn && module <= kSetupTrackingRecallStereo) ||
            (module >= kUK_UserLevel && module <= kUK_UDEF_Keys);

@@ -24,8 +24,8 @@ public:
 
     // Level 1 to 3. Only the change of one parameter needs an address.
     bool IsChangeAllowed(int level, int operation, const ParamAddress& address, std::int32_t newValue) const;
-    // The same for the present user, who is told. Rules may do anything, and so may a memory that is being
-    // set up.
+    // Whether the present user is refused, who is then told. Rules may do anything, and so may a memory that
+    // is being set up.
     bool Refuses(Origin, int operation, const ParamAddress& = {}, std::int32_t newValue = 0);
     // So far. Tells whether something that consists of many changes was allowed as a whole.
     int refusals() const { return refused; }

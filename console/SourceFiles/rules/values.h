@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-// One value, in the order of CElement: v.get({kMixFader, bus}), v.get({kSetupCue, 0, kCueLast}).
+// The address of a value, in the order of CElement: v.get({kMixFader, bus}), v.get({kSetupCue, 0, kCueLast}).
 struct At {
     Module module;
     int index = 0;
@@ -53,7 +53,7 @@ public:
     int setWithRules(At at, std::int32_t value, Origin origin = kFromRule) const {
         return element(at.module).SetValueInternal(at.index, at.parameter, value, kinds, origin);
     }
-    // Lets everything follow a change that the caller then makes itself; answers the value to store.
+    // Lets everything follow a change that the caller then makes itself; returns the value to store.
     std::int32_t runRules(At at, std::int32_t value) const {
         return element(at.module).RunRelatedProcedure(at.index, at.parameter, value, kinds);
     }
@@ -88,7 +88,7 @@ public:
     bool declined() const { return isDeclined; }
     // A command rather than a value: it goes out to the console.
     void markCommand() const { mark(changed(), Change::Observers | Change::Console); }
-    // The same, and nothing is stored.
+    // Sends the command, and stores nothing.
     void sendCommand() {
         markCommand();
         decline();

@@ -119,7 +119,7 @@ Result ConsoleData::read(const QByteArray& bytes, File file, CMixerMemory& memor
 }
 
 Result ConsoleData::apply(CMixerMemory& memory) const {
-    // Whoever shows or sends changes hears nothing of the single records.
+    // Nobody is told of the single records: all is shown at the end.
     const QScopedValueRollback silence(memory.notificationEnabled, false);
     Result result = S_OK;
     for (const Record& record : records) {

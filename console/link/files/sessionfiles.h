@@ -13,7 +13,7 @@ class CorvanIMemAPI;
 // come along with the preferences.
 //
 // Reading is for the GUI thread. What is no session, or of a later version, changes nothing; of a damaged one
-// all is loaded that is whole, and the answer is S_FALSE. Test it first to know.
+// all is loaded that is whole, and the result is S_FALSE. Test it first to know.
 class SessionFiles {
 public:
     enum Form { EditorFile = 0, ConsoleFile = 1, HostProject = 2 };

@@ -324,7 +324,7 @@ bool CLibAccessMapi::Reorder(int first, const QList<int>& from) {
         const int source = from[place - first];
         records.push_back(library().IsEntryUsed(source) ? ExportData(source) : QByteArray());
     }
-    // One that is gone has left a number, under which no other entry may come.
+    // A current entry that is gone has left its number, under which no other may come.
     const auto called = [&] { return memory()[kBackupLibrary].GetRawValue(kind, kLibLast); };
     const int current = currentEntry() < 0 ? called() : currentEntry();
     memory().marks.moved(Marks::ofEntries(kind), first, {from.data(), std::size_t(from.size())});

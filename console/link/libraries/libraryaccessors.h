@@ -15,7 +15,7 @@ class CorvanIMemAPI;
 //
 // An entry is stored from, and recalled into, what the variant says: see libraryTarget().
 //
-// Setters answer false when nothing was done; errorText() then says why. Every call is made under the API
+// Setters return false when nothing was done; errorText() then says why. Every call is made under the API
 // lock.
 class ILibAccessor {
 public:
@@ -44,7 +44,7 @@ public:
     // Whether the present user may change entries.
     virtual bool MayChange() = 0;
     // What the user edits in the entry's row, as far as it is also a live value: the console's next store
-    // would take it from there. After each change the accessor is told what it was before, and answers the
+    // would take it from there. After each change the accessor is told what it was before, and returns the
     // live values that it has replaced. They are handed to it when that change is taken back.
     using RowValues = std::vector<ParamValue>;
     virtual RowValues RowItems(int) const { return {}; }
@@ -186,7 +186,7 @@ private:
     int liveInstance(const ParamAddress& item) const;
     void bringToLife(const RowValues& items);
     void chooseTitle(int entry);
-    // The answer; what was done is shown and sent.
+    // Whether the code means success. If so, shows and sends what was done.
     bool shown(int code);
 
     unsigned recalled = 0; // the last recall into a channel or rack, as a step of undo

@@ -105,7 +105,7 @@ void CCorvanLibInfoBase::set_lib_clear_undo(const bool) {
     newestFirst = true;
 }
 
-// All steps together, each of which then keeps the state that it has replaced.
+// Takes back all steps together. Each then keeps the state that it has replaced, for redo.
 void CCorvanLibInfoBase::set_lib_undo(const bool) {
     const ApiLocker lock(api.mutex());
     if (newestFirst) std::ranges::reverse(steps);

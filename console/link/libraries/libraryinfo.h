@@ -10,8 +10,8 @@
 // One entry of a library as the windows see it, by its properties. It keeps the last operations on the entry,
 // so that the user can take them back.
 //
-// The memory owns these objects and deletes them when it is built anew. Any thread; whoever reads several
-// properties that belong together locks the memory meanwhile.
+// The memory owns these objects and deletes them when it is built anew. Any thread may read them; lock the
+// memory to read several properties that belong together.
 class CCorvanLibInfoBase : public QObject {
     Q_OBJECT
     Q_PROPERTY(QString lib_title READ lib_title WRITE set_lib_title)
@@ -47,7 +47,7 @@ protected:
         const ApiLocker lock(api.mutex());
         return (accessor.get()->*getter)(entry, values...);
     }
-    // The same for one that changes the entry, which is kept for undo first.
+    // Runs an operation that changes this entry, and keeps it for undo first.
     template <class Setter, class... Values> bool change(Setter setter, const Values&... values) {
         const ApiLocker lock(api.mutex());
         return changeFrom(content(), setter, values...);

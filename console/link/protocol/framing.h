@@ -52,15 +52,15 @@ void putCommandHeader(SysExMessage& message, std::string_view command, std::stri
 std::uint8_t sysExChecksum(std::span<const std::uint8_t> bytes);
 
 // Eight-bit data as seven-bit bytes: each group of up to 7 bytes follows one that collects their top bits.
-// The destination needs packedSize() or unpackedSize() bytes; the answer is how many were written.
-// Unpacking may write over its source.
+// The destination needs packedSize() or unpackedSize() bytes; both return how many were written. Unpacking
+// may write over its source.
 constexpr std::size_t packedSize(std::size_t length) { return length + (length + 6) / 7; }
 constexpr std::size_t unpackedSize(std::size_t length) { return length - (length + 7) / 8; }
 std::size_t pack8to7(std::span<const std::uint8_t> source, std::uint8_t* destination);
 std::size_t unpack7to8(std::span<const std::uint8_t> source, std::uint8_t* destination);
 
 // Reads the inside of a message that came from outside. The first read past the end, or of a byte that can't
-// stand inside a message, makes ok() false for good; reads then answer 0, so a parser checks once, before it
+// stand inside a message, makes ok() false for good; reads then return 0, so a parser checks once, before it
 // uses anything.
 class SysExReader {
 public:

@@ -28,7 +28,7 @@ inline SysExMessage usageRequest(int device, std::string_view blockName, int sta
     return libraryCommand(device, command::usage, blockName, {start}, true);
 }
 
-// One value of a stored entry.
+// A single value of a stored entry.
 struct EntryValue {
     int entry = 0;
     int module = 0, parameter = 0, instance = 0;

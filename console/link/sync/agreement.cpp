@@ -48,7 +48,7 @@ Agreement::Agreement(CorvanIMemAPI& api)
 void Agreement::turn(Turn turn, const QString& why) {
     const Standing next = after(standing, turn);
     if (next != Standing::Apart || (next == standing && turn != Turn::Parting)) return stand(next);
-    // They part, for whatever reason.
+    // Editor and console part, for whatever reason.
     if (!why.isEmpty()) reason = why;
     stand(next, reason);
     startAnew(true);
@@ -444,7 +444,7 @@ void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     if (by != Hand::Nobody) touch(entry, by);
     if (by == Hand::There) api.recordsOvertaken(entry.first, {entry.second, entry.second});
     if (news == EntryNews::Commanded || news == EntryNews::Repeated) ledger.stored(entry);
-    // It was stored from live values that nobody here has seen.
+    // The console has stored the entry from live values that nobody here has seen.
     const bool mixIsFetched = transfer && !transfer->upload && ledger.isOpen(kMix);
     if (news == EntryNews::Repeated && (mixIsFetched || !ledger.awaited().empty()))
         news = EntryNews::Replaced;

@@ -62,8 +62,8 @@ struct LibraryLink::Heard {
 
 struct LibraryLink::Command {
     enum About {
-        Anything,  // the console has changed it by itself
-        Libraries, // its user has done something, which is done here as well
+        Anything,  // the console has changed something by itself
+        Libraries, // the console's user has done something, which is repeated here
         Scenes,
         Target, // of any library, with live values that exist
     };
@@ -153,8 +153,8 @@ void LibraryLink::followRecall(const Heard& h) {
     if (api.agreement().isCommon({h.kind, place})) moved.tellCurrent(h.kind);
 }
 
-// One that isn't here sounds there all the same. Unless that is known, it looks like a recall that was
-// missed.
+// The console has recalled a scene that isn't here. It sounds there all the same, and unless that is noted,
+// it looks like a recall that was missed.
 void LibraryLink::noteRecallThere(const Heard& h) {
     if (h.kind == kSceneLibrary) forgetUndo();
     for (const int number : {kLibNow, kLibLast})
@@ -244,7 +244,7 @@ void LibraryLink::followPaste(const Heard& h) {
     awaitCopy(h.destination);
 }
 
-// All scenes behind it have moved, too. It is copied, and mostly inserted elsewhere.
+// A cut moves all scenes behind it up. The cut one is copied, and mostly inserted elsewhere.
 void LibraryLink::followCut(const Heard& h) {
     noteCopy(h.entry);
     followEdit(entriesFrom(h.kind, h.entry), [&] { return h.library->EditCut(h.entry, false, kinds); });
@@ -256,7 +256,7 @@ void LibraryLink::followInsert(const Heard& h) {
     awaitCopy(h.destination);
 }
 
-// It doesn't say what has moved.
+// The command doesn't say what has moved.
 void LibraryLink::followMove(const Heard& h) { followEntries(h.kind, userEntriesOf(h.kind), cannotRepeat); }
 
 void LibraryLink::fetchValues(const Heard& h) {
@@ -345,11 +345,11 @@ void LibraryLink::hearOfRecall(int library, int entry, LiveRecord live, bool isD
     const RecordNumber values = recordOf(library, live);
     const bool isSame = isDoneHere && isShared({library, entry}) && agreement.isCommon({library, entry});
     agreement.mayDiffer(values, isSame ? Hand::Nobody : Hand::There);
-    if (!isSame) agreement.mayDiffer(kMix, Hand::Nobody); // others may follow what isn't known here
+    if (!isSame) agreement.mayDiffer(kMix, Hand::Nobody); // the mix may follow values that aren't known here
     doubtCurrentEntry(library);
 }
 
-// Its number and its title are in no record of live values that a recall writes.
+// The number and the title of the current entry are in no record that a recall writes.
 void LibraryLink::doubtCurrentEntry(int library) {
     Agreement& agreement = api.agreement();
     for (const int number : {kLibNow, kLibLast})

@@ -26,7 +26,8 @@
 
 namespace {
 
-// The same when the same values differ again. Faders may be on their way.
+// A number that is the same when the same values differ again. Of faders, which may be on their way, the
+// levels count as well.
 std::size_t fingerprintOf(std::span<const ValueDifference> differences) {
     std::size_t print = 0;
     for (const ValueDifference& each : differences)
@@ -64,7 +65,7 @@ void Judge::judgeValue(const ParamAddress& address, int theirs, unsigned asked) 
     if (address == kHeardCues) proveSilentCues(theirs, asked);
 }
 
-// There are hundreds, of which the active group leaves few that may be on.
+// There are hundreds of cues, and only those of the active group may be on.
 void Judge::proveSilentCues(int activeThere, unsigned asked) {
     const auto prove = [&](Module cues) {
         for (int i = 0; i < api.image()[cues].instances(); ++i)
@@ -135,7 +136,7 @@ void Judge::judgeAhead() {
     for (const ValueDifference& each : all) api.heldTurns().learned(each.address);
 }
 
-// It comes in parts.
+// The title of the current scene comes in parts.
 void Judge::hearCurrentTitle() {
     for (int part = kTitle1; part <= kTitle4; ++part)
         if (ledger.isOpen(paramAddress(kBackupLibraryTitle, part, kSceneLibrary))) return;
@@ -214,7 +215,7 @@ bool Judge::provesNothing(const ValueDifference& each, unsigned asked) const {
            api.libraryLink().movedEntries().meansTheSame(each);
 }
 
-// That must not be taken along with the rest of a record. The two part if it is another console.
+// Who the console is must not be taken along with the rest of a record. If it is another one, the two part.
 void Judge::learnWhoItIs(std::vector<ValueDifference>& differences) {
     std::erase_if(differences, [&](const ValueDifference& each) {
         const bool tellsWho = std::ranges::count(SyncLists::identity, each.address);
@@ -313,7 +314,7 @@ std::optional<Judge::Lost> Judge::lostHere(const SharedItem& item,
     return Lost{*lost, ledger.wanted(lost->address)};
 }
 
-// It got lost on its way here or there, so the whole mix may be another one.
+// The message of a recall got lost, here or there, so the whole mix may be another one.
 void Judge::missedRecall(Console from) {
     api.mixOvertaken();
     api.image().marks.replaced(Marks::ofEntries(kSceneLibrary), kLiveMark, kLiveMark);
@@ -362,7 +363,7 @@ void Judge::recallAnswered(const RecordNumber& live, std::vector<ValueDifference
     if (!differences.empty()) take(live, differences);
 }
 
-// It may have been a part of a recall, with values that nobody knows to be touched.
+// The change may have been part of a recall, with other values that nobody knows to be touched.
 void Judge::tellTakenBack(const Lost& change) {
     const auto& [lost, wish] = change;
     ChangeNotice& notice = agreement.changeNotice();
@@ -378,7 +379,7 @@ void Judge::tellTakenBack(const Lost& change) {
         agreement.mayDiffer(lost.address, Hand::Nobody);
 }
 
-// Both users have turned to it at the same time, and what the console's has done counts.
+// Both users have changed the value at the same time, and what the console's user did counts.
 void Judge::tellReplaced(const ParamAddress& address, int wanted) {
     if (agreement.valueHere(address) == wanted || isByProduct(address)) return;
     if (ownerOf(address) != Owner::Both) return;
@@ -394,7 +395,7 @@ void Judge::askForScene() {
         meetStranger();
 }
 
-// Its user may have stored just this one meanwhile. So it takes two to be another show.
+// The console's user may have stored just this scene meanwhile. So two must differ to make it another show.
 void Judge::missScene(const RecordNumber& scene) {
     ledger.touch(scene, Hand::Nobody, Clock::now());
     ledger.bind(scene, Bond::Unknown);
@@ -404,7 +405,7 @@ void Judge::missScene(const RecordNumber& scene) {
     ledger.askOnlyFor(*another, Clock::now());
 }
 
-// Its mix tells whether the two can go on. Not a fader of it is taken before.
+// The console's mix tells whether the two can go on. Not a fader of it is taken before.
 void Judge::meetStranger() {
     agreement.recognise(Console::Foreign);
     ledger.askOnlyFor(kMix, Clock::now());
@@ -479,7 +480,7 @@ EntryDifference Judge::differenceOf(const RecordNumber& entry, std::span<const s
     const auto wasTouched = [&](const ValueDifference& each) {
         const ParamAddress& address = each.address;
         if (entry.first == kSceneLibrary) return mayHaveCrossed(address, each.theirs);
-        // It doesn't say of which channel it was stored.
+        // A preset doesn't say of which channel it was stored.
         const auto channels = std::views::iota(0, api.image()[address.module].instances());
         return std::ranges::any_of(channels, [&](int channel) {
             return mayHaveCrossed(paramAddress(address.module, address.parameter, channel), each.theirs);

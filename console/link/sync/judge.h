@@ -36,7 +36,7 @@ public:
     void judgeUsage(int kind, const UsedEntries& theirs, unsigned asked);
     void judgeAhead(); // what has come ahead of the mix, if that is all
     void forgetAhead() { ahead.clear(); }
-    // As it is: the console has applied its rules already.
+    // Stores the console's values as they are: it has applied its rules already.
     void take(const SharedItem& item, std::span<const ValueDifference> differences);
     // What the console has made of a recall.
     void recallAnswered(const RecordNumber& live, std::vector<ValueDifference> differences, unsigned asked);

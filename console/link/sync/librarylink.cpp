@@ -216,11 +216,11 @@ void LibraryLink::showChanged(int library, int entry) {
 
 void LibraryLink::changing(int library, int entry, EntryNews news) {
     sendAhead(library, entry);
-    // One that is still pending follows as an empty one.
+    // An entry that is still pending is an empty one by now.
     api.agreement().mayDiffer({library, entry}, isPending(library, entry) ? EntryNews::Loaded : news);
 }
 
-// One that waits to be sent goes ahead of the command.
+// An entry that waits to be sent goes ahead of the command that is about it.
 void LibraryLink::sendAhead(int library, int entry) {
     if (sendPending(library, entry))
         api.image().library(library)->DiscardRecallUndo(); // the console has, for the new entry
@@ -247,7 +247,8 @@ void LibraryLink::forgetStores() {
 
 bool LibraryLink::sendCommand(std::string_view name, int library, std::initializer_list<int> operands) {
     const TBulkBlockInfo* const block = findBulkBlockByKind(library);
-    // One that doesn't answer may still hear. Live control goes on, but nobody was asked about its entries.
+    // A console that isn't heard may still hear: live control goes on, but its entries are left alone, as
+    // nobody was asked about them.
     const bool isLive = name == command::recall || name == command::undoRecall;
     if (!block || !(isLive || api.fullyOnline())) return false;
     api.send(libraryCommand(api.midiCommunicationChannel(), name, block->name, operands));
@@ -345,7 +346,7 @@ void LibraryLink::mixIsProven() {
     }
 }
 
-// The last copy of that one may be here.
+// Names the scene that a command has hit instead, as its last copy may be here.
 void LibraryLink::tellMetAnother(const Awaited& command) {
     const CLibraryBase& entries = *api.image().library(command.block->kind);
     const bool isStore = command.order == Order::Store;
@@ -362,7 +363,7 @@ void LibraryLink::tellFailure(const Awaited& command, Result why) {
     api.agreement().mayDiffer({block.kind, command.entry}, EntryNews::Refused);
     if (command.order == Order::Store && block.kind == kSceneLibrary) forgetUndo();
     const char* const text = std::ranges::find(answerKinds, command.order, &AnswerKind::order)->text;
-    // Perhaps it has done it, and only the answer got lost.
+    // Perhaps the console has done it, and only the answer got lost.
     const QString what = why == kTimedOut
                              ? QStringLiteral("The console was to %1 entry %2 (%3), but didn't answer.")
                              : QStringLiteral("The console did not %1 entry %2 (%3).");
@@ -378,7 +379,7 @@ bool LibraryLink::isOnItsWayTo(int kind, int entry) const {
     });
 }
 
-// Nothing is sent a second time.
+// A command that isn't answered is never sent a second time.
 void LibraryLink::awaitAnswer(const TBulkBlockInfo& block, int entry, Order order) {
     const Marks::Mark mark = api.image().marks.at(Marks::ofEntries(block.kind), entry);
     const bool ofRecall = order == Order::Store && recallSent;
@@ -393,7 +394,7 @@ void LibraryLink::giveUpInTime(const Awaited& command) {
         const auto open = std::ranges::find(awaited, command.number, &Awaited::number);
         if (open == awaited.end()) return;
         if (api.agreement().comparer().isBehind()) return giveUpInTime(command);
-        // It may be another one's answer that is missing: those to PROTECT don't even name an entry. The
+        // The missing answer may be that of another command: those to PROTECT don't even name an entry. The
         // comparison finds what wasn't done.
         const bool isTold = command.order != Order::Protect && !open->mayBeAnswered;
         awaited.erase(open);

@@ -70,9 +70,9 @@ public:
     bool hasPending() const { return !pending.isEmpty(); }
     bool isPending(int kind, int entry) const { return isSelected(pending, kind, entry); }
     SharedSyncSelection pendingEntries() const { return std::make_shared<const SyncSelection>(pending); }
-    // It is there now.
+    // The console has this entry now.
     void arrived(int kind, int entry);
-    // They aren't to be sent any more.
+    // Pending entries aren't to be sent any more.
     void forgetPending();
 
     // The console's user has changed what it would replace. A transfer that was ordered before leaves it out,
@@ -80,21 +80,21 @@ public:
     void withdraw(int kind, int entry) { withdrawn.insert(RecordNumber{kind, entry}); }
     bool isWithdrawn(int kind, int entry) const { return withdrawn.contains(RecordNumber{kind, entry}); }
     void tellWithdrawn();
-    // It is known what the scene is called that sounds at the console.
+    // The title of the scene that sounds at the console has come.
     void currentTitleCame();
     // Both sides have the same mix, but for faders that travel.
     void mixIsProven();
-    // Those that the user has given another place are pending, too.
+    // Entries that the user has moved are pending, too.
     MovedEntries& movedEntries() { return moved; }
 
-    // The console hasn't heard of the last store or recall here, and would take back another one. Nor is an
-    // undo there repeated here any more, as it might take back the store of another scene than there.
+    // Neither side repeats the other's undo any more. The console hasn't heard of the last store or recall
+    // here, and would take back another one.
     void forgetUndo();
-    // The same after an outage, in which it was sent recalls but no stores.
+    // Forgets the stores alone, after an outage: the console was still sent recalls, but no stores.
     void forgetStores();
 
 private:
-    // What happens in the memory. Each tells the console of it, unless its user has done it.
+    // What happens in the memory. Each of these tells the console, unless the console's user has done it.
     struct Act;
     static const Act acts[];
     void stored(const MemEventRecord& event);
@@ -107,7 +107,7 @@ private:
     void rowEdited(const MemEventRecord& event);
     void liveValuesWritten(const MemEventRecord& event);
 
-    // What the console says, in followedcommands.cpp. What it has changed by itself is fetched.
+    // The console's commands, in followedcommands.cpp. What the console has changed by itself is fetched.
     struct Heard;
     struct Command;
     static const Command commands[];
@@ -131,7 +131,7 @@ private:
     void awaitCopy(int scene);
     void hearOfRecall(int library, int entry, LiveRecord live, bool isDoneHere = true);
     void doubtCurrentEntry(int library);
-    // Repeats what the console's user has done to these entries. The act is the same here, and answers a code
+    // Repeats what the console's user has done to these entries. `act` does the same here, and returns a code
     // of the memory.
     void followEntries(int kind, EntryRange entries, const std::function<int()>& act,
                        EntryNews repeated = EntryNews::Repeated);
@@ -156,10 +156,10 @@ private:
     void sendEntryValues(const MemEventRecord& event);
     void sendEntryValue(int library, const EntryValue& value);
 
-    // Whether it was one.
+    // Whether the message was an answer.
     bool receiveAnswer(std::string_view name, const TBulkBlockInfo& block, int entry,
                        std::span<const std::uint8_t> body);
-    enum class Order { Store, Clear, Protect }; // that the console answers
+    enum class Order { Store, Clear, Protect }; // commands that the console answers
     struct AnswerKind;
     static const AnswerKind answerKinds[];
     void awaitAnswer(const TBulkBlockInfo& block, int entry, Order order);
@@ -183,17 +183,17 @@ private:
         int number = 0;
         Marks::Mark entryMark = 0;
         bool ofRecall = false;      // of which the console hasn't told yet: a store of what sounds there
-        bool meetsAnother = false;  // as the console's user has moved scenes before it got there
+        bool meetsAnother = false;  // the console's user has moved scenes before it got there
         bool mayBeAnswered = false; // by what was taken for the answer to the same one before
     };
-    // Whether a store or a clear is, of what stands here.
+    // Whether a store or a clear of the entry that stands here is under way.
     bool isOnItsWayTo(int kind, int entry) const;
     // The console doesn't answer a recall, but says afterwards what the scene is called that sounds.
     struct RecallSent {
         int scene;
         LiveRecord live;
         std::string title;
-        bool crossed = false; // its user was moving scenes
+        bool crossed = false; // the console's user was moving scenes meanwhile
     };
     std::optional<RecallSent> recallSent;
     std::deque<Awaited> awaited;

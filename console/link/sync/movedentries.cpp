@@ -36,7 +36,8 @@ void MovedEntries::reordered(int kind, int first, const std::vector<int>& from) 
     });
 }
 
-// Neither earlier nor later: a store of the current entry at the console would hit another one.
+// The console is told the current entry's number just now. Earlier or later, a store there would hit another
+// entry.
 void MovedEntries::arrived(int kind, int number) {
     const auto replaced = there.extract({kind, number});
     if (replaced.empty()) return;

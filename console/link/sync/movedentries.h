@@ -26,21 +26,22 @@ public:
     // The user has given entries another order, and the number of the current one has followed here: the
     // place first + i now has what was at from[i]. The console isn't told yet.
     void reordered(int kind, int first, const std::vector<int>& from);
-    // This number means the same at the console now. If it is that of the current entry, or was until now,
-    // the console is told which one it has here.
+    // This number means the same entry on both sides now. If it is or was the current entry's, the console is
+    // told the number that the current entry has here.
     void arrived(int kind, int number);
-    // The console's user has made something else there.
+    // The console's user has replaced the entry under this number.
     void changedThere(int kind, int number);
     // Where the entry stands here that the console's user calls by this number.
     int placeOf(int kind, int number) const;
-    // He has recalled one by its old number, and the console has it under the new one, too.
+    // The console's user has recalled an entry by its old number, and the console has it under the new one,
+    // too.
     void tellCurrent(int kind);
-    // He has recalled or stored this one. If the console was told another just before, that has crossed his
-    // command, and is put right.
+    // The console's user has recalled or stored this entry. If the console was just being told that another
+    // one is current, that is put right.
     void becameCurrentThere(int kind, int number);
-    // He has taken a recall back, and so have we: the entry before it is current again.
+    // A recall was taken back on both sides: the entry before it is current again.
     void recallUndoneThere(int kind);
-    // It has answered which ones are current since it was told.
+    // The console has confirmed which entries are current.
     void currentIsKnown() { isTelling = false; }
     // Whether the numbers of the current entry differ only because it hasn't arrived.
     bool meansTheSame(const ValueDifference& found) const;

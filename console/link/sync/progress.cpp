@@ -17,7 +17,7 @@ struct SyncProgress::State {
             posted = false;
             shown = text;
             shownTotal = total;
-            // Whoever sees the total takes the work for done.
+            // The total would look as if the work were done.
             shownDone = finished ? done : std::min(done, total - 1);
         }
         if (handler)

@@ -126,7 +126,7 @@ std::optional<LibraryUsage> RecordTransfer::usage(const TBulkBlockInfo& row, int
         const auto answered = readLibraryUsage(row.name, start, answer.bytes);
         if (!answered) return Verdict::notMine();
         usage = *answered;
-        // It has no checksum, and the numbers behind those of entries are the live values'.
+        // The answer has no checksum, and the numbers behind those of entries are the live values'.
         const bool sensible =
             start <= usage.firstUsed && usage.firstUsed <= usage.lastUsed && usage.lastUsed < kLiveRecords;
         return Verdict::done(!usage.more || sensible ? S_OK : E_FAIL);

@@ -18,7 +18,8 @@ void CorvanIMemAPIQObject::scheduleSelectiveReception() {
 }
 
 void CorvanIMemAPIQObject::startSelectiveBulkReception() {
-    // Its dialog takes the keyboard and the mouse. Questions don't hold it up: one may be whether to end.
+    // The dialog that shows the transfer takes the keyboard and the mouse. Questions don't hold it up: one
+    // may be whether to end.
     if (api.synchronizer().running() || NS_Utilities::handsAtWork()) return scheduleSelectiveReception();
     sendPendingEntries();
 }

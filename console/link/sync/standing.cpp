@@ -51,7 +51,7 @@ const char* nameOf(Standing standing) {
 
 Bond after(Bond now, EntryNews news, Standing standing) {
     using enum Bond;
-    // Whoever waits for the console's answer to a command or a record of his own may see it cross the news.
+    // A command or a record from here that is under way may cross the news.
     const bool underWay = now == Commanded || now == Posted;
     switch (news) {
     case EntryNews::Edited:
@@ -92,7 +92,7 @@ Ruling ruleOn(const LiveDifference& found, Standing standing) {
         if (found.console == Console::Named || found.console == Console::Doubtful) return Ruling::AskForScene;
         if (found.console == Console::Foreign && found.values > handful) return Ruling::Part;
     }
-    // Once it was named, it gets one more try in each of its turns.
+    // Once it was named, it gets one more try each time it is compared again.
     return found.times > mostTaken && found.times % 2 == 0 ? Ruling::Name : Ruling::Take;
 }
 

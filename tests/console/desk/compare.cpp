@@ -123,7 +123,7 @@ Comparison compareMemories(CorvanIMemAPI& editor, DeskStore& console, bool withO
                            console.block(run.type, run.first + i), differences);
         }
         if (!run.library || part != 0) continue;
-        // Each side has presets of its own.
+        // Each side has its own presets, which needn't be alike.
         const CLibraryBase& library = *editor.image().library(kind);
         for (int entry = library.GetLastNumber() + 1; entry <= library.GetMaxNumber(); ++entry) {
             ++result.records;

@@ -174,7 +174,7 @@ std::int32_t DeskStore::obey(const QByteArray& name, const QByteArray& block, wi
         return library.SetEntryParam(entry, address, operands.value(), kinds, true);
     }
     const int target = operands.word();
-    // One mix; otherwise the target tells the kind of channel and its number.
+    // There is one mix. In other libraries the target tells the kind of channel and its number.
     int part = 0, channel = 0;
     if (library.number() != 0) {
         part = partOf(library.number(), wire::blockOfTarget(*run, target));
@@ -187,7 +187,7 @@ std::int32_t DeskStore::obey(const QByteArray& name, const QByteArray& block, wi
     }
     if (name == "LibRcl__") {
         const int result = library.Recall(part, channel, entry, kinds);
-        // It's no recall, but the entry counts as the last one.
+        // Nothing was recalled, but the entry counts as the last one.
         if (result == Mem::EffectNotAllowed)
             toTell = {{kBackupLibrary, kLibNow, library.number()},
                       {kBackupLibrary, kLibLast, library.number()}};

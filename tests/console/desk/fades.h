@@ -21,10 +21,10 @@ public:
     void setUnit(std::chrono::microseconds newUnit);
     // The act recalls a scene or takes that back. The answer is its own.
     int recall(const std::function<int()>& act);
-    // Moves them on; answers those that stand elsewhere now.
+    // Moves them on; returns those that stand elsewhere now.
     std::vector<wire::Address> travel();
     bool underWay() const { return !travels.empty(); }
-    // Whoever sets a fader stops it.
+    // A fader that is set stops.
     void touched(const wire::Address& a) { travels.erase(a); }
     // So does whatever has moved one behind our back.
     void stopMoved();

@@ -434,7 +434,7 @@ void CGrid::enterEvent(QEnterEvent*) { showCursor(m_cursor, true); }
 
 void CGrid::leaveEvent(QEvent*) { showCursor(m_cursor, false); }
 
-// Whoever comes by the keyboard has to see where the keys act.
+// Reached by the keyboard, the grid has to show where the keys act.
 void CGrid::focusInEvent(QFocusEvent* event) {
     if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
         showCursor(m_cursor, true);

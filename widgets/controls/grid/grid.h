@@ -198,7 +198,7 @@ private:
     void copyCell(QPoint place, QDataStream* stream) const;
     std::optional<Change> agreed(QPoint place);
     bool make(const Change& change);
-    // All in one act.
+    // Toggles all these places in one act of the user.
     void toggle(const std::vector<QPoint>& places);
     void setAllFields(int firstChannel, int count, bool on);
     void tellUpdated(const std::vector<QPoint>& places, bool on);

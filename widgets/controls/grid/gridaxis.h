@@ -26,7 +26,7 @@ public:
 
     void setCell(int index, int pixels) { setPixels(&CCellProp::cell, index, pixels); }
     void setLine(int index, int pixels) { setPixels(&CCellProp::line, index, pixels); }
-    // All cells alike, and their lines in turn.
+    // All cells get this size, their lines these sizes in turn.
     void setStyle(int cell, const std::vector<int>& lines);
     // From lists like "13,,5": what is missing or out of range takes the usual size.
     void setCells(const QString& sizes) { setSizes(&CCellProp::cell, sizes, 2, 50); }

@@ -68,7 +68,7 @@ public:
     using Rows = std::vector<CListWidgeItem*>;
     using ButtonEnablePred = std::function<bool(const Rows&)>;
     using DropEnablePred = std::function<bool(const Rows&)>;
-    // From the first row on, each place takes the entry of a row in `from`. Answers the text of an error.
+    // From the first row on, each place takes the entry of a row in `from`. Returns the text of an error.
     using Reorder = std::function<QString(CListWidgeItem& first, const Rows& from)>;
 
     explicit CListWidge(QWidget* parent = nullptr, const char* name = nullptr);
@@ -90,7 +90,7 @@ public:
     // Columns
     const ListColumns& columns() const { return m_columns; }
 
-    // The window's buttons and what else they depend on. Without a predicate the answer is yes.
+    // The window's buttons and what else they depend on. Without a predicate a button is always enabled.
     void setStore(COnOffButton* button) { addButton(m_store, button); }
     void setRecall(COnOffButton* button) { addButton(m_recall, button); }
     void setClear(COnOffButton* button) { addButton(m_clear, button); }
@@ -232,7 +232,7 @@ private:
     // A row that may be gone once a question is answered.
     using RowRef = std::weak_ptr<CListWidgeItem>;
     using RowRefs = std::vector<RowRef>;
-    using RowCommand = std::function<QString(CListWidgeItem&)>; // answers the text of an error
+    using RowCommand = std::function<QString(CListWidgeItem&)>; // returns the text of an error
 
     template <class Value> void paintWith(Value& part, const Value& value) {
         part = value;

@@ -26,7 +26,7 @@ struct ListDrag {
     static std::optional<ListDrag> decoded(const QByteArray& data);
 };
 
-// Moves a block of rows into a gap; the rows in between close up. Answers for each place the row that comes
+// Moves a block of rows into a gap; the rows in between close up. Returns for each place the row that comes
 // there, from the first that changes on.
 struct BlockMove {
     int first = 0;

@@ -50,17 +50,17 @@ public:
     virtual bool isUnsure() const { return false; }  // the console may hold another one under its number
     virtual bool isMissing() const { return false; } // or is known to hold none
 
-    // Its cells
+    // The row's cells
     virtual bool columnHasText(int realColumn, int selected) const = 0;
     virtual QString columnText(int realColumn, bool forEditing) const = 0;
     virtual QPixmap columnPixmap(int realColumn, int selected) const = 0; // of a cell without text
     virtual void setColumnText(int realColumn, const QString& text) = 0;
     virtual void setColumnValue(int realColumn, int value, int extra) = 0;
 
-    // Its whole record; false when it can't be read.
+    // The entry's whole record; false when it can't be read.
     virtual bool getBuffer(QByteArray& record) const = 0;
 
-    // Commands. The answer is the text of an error, empty when all went well.
+    // Commands. They return the text of an error, empty when all went well.
     virtual QString setBuffer(const QByteArray& record) = 0;
     virtual QString store() = 0;
     virtual QString recall() = 0;

@@ -15,7 +15,8 @@ public:
     using Rows = std::vector<std::shared_ptr<CListWidgeItem>>;
 
     void insert(std::shared_ptr<CListWidgeItem> row);
-    // Some go, some move, some are new. Whatever has been begun with a row goes along with it.
+    // Puts these in place of the present rows, of which some may stay. Whatever has been begun with a row
+    // goes along with it.
     void rearrange(const Rows& rows);
     void setColumns(int count);
 

@@ -66,7 +66,7 @@ private:
 
     std::array<int, parameterCount> values{};
 
-    // All of this follows from the values.
+    // What derive() makes of the values.
     double reverbTime = 0; // ms
     double knee = 0;       // the build-up's length in ms
     double buildUp = 1;    // how many ms of the measured build-up pass in one of ours
