@@ -13,7 +13,7 @@ TransferProgress::TransferProgress(const QString& text, const QString& stop, int
     setCancelButton(button);
     for (QShortcut* const escape : findChildren<QShortcut*>()) escape->setEnabled(false);
     setWindowModality(Qt::ApplicationModal);
-    // Whoever shows it closes it; closed before, it stops the work.
+    // The dialog is closed by its owner. Closed before the end, it stops the work.
     setAutoClose(false);
     setAutoReset(false);
 }

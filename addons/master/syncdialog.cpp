@@ -232,19 +232,23 @@ void AskUser2Sync::countThere() {
             consoleEntries = all;
             showConsequence();
         });
+        postToGui(this, [this, hasMix = extended->MAPI_consoleHasMix(stop)] {
+            consoleHasMix = hasMix;
+            showConsequence();
+        });
     });
 }
 
-// What is live on the console can't be saved here first, so Return doesn't replace it.
+// What is live on the console can't be saved here first, so Return doesn't replace it. Nor does it fetch an
+// empty mix. Online that is no question: both have the same.
 void AskUser2Sync::showConsequence() {
     if (!memory()) return;
     replaced->setText(consequence());
-    buttons->button(toConsole->isChecked() ? QDialogButtonBox::Cancel : QDialogButtonBox::Ok)
-        ->setDefault(true);
+    const bool isHarmless = !toConsole->isChecked() && consoleHasMix.value_or(isLinked(*memory()));
+    buttons->button(isHarmless ? QDialogButtonBox::Ok : QDialogButtonBox::Cancel)->setDefault(true);
 }
 
-// What is heard comes first, then what nothing takes the place of. What the console holds may not be known
-// yet.
+// What the console holds may not be known yet.
 QString AskUser2Sync::consequence() const {
     const bool sends = toConsole->isChecked(), withLibraries = libraries->isChecked();
     const auto here = withLibraries ? std::optional(entriesIn(*memory())) : std::nullopt;
@@ -255,6 +259,7 @@ QString AskUser2Sync::consequence() const {
         told << why.replace(0, 1, why[0].toUpper()) + '.';
     told << (sends ? QString("What is heard changes to %1 at once.").arg(nameHere())
                    : "What is heard stays as it is.");
+    if (!sends && !consoleHasMix.value_or(true)) told << "The console's mix is empty.";
     if (here && there)
         if (const QString lost = sends ? lossOf(*there, *here) : lossOf(*here, *there); !lost.isEmpty())
             told << QString(sends ? "The console loses %1." : "This session loses %1.").arg(lost);

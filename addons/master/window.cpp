@@ -138,7 +138,7 @@ void MasterEditor::showCurrentScene() {
     arrange();
 }
 
-// Its number may be that of the one before, when scenes have moved meanwhile.
+// The current scene's number may be that of the one before, when scenes have moved meanwhile.
 void MasterEditor::handle_libRecalled(int kind, int, int) {
     if (kind == kSceneLibrary) showCurrentScene();
 }

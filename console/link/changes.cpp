@@ -16,8 +16,8 @@ namespace {
 
 constexpr Result kNotInThisEffect = -108;
 
-// Where the console would let others follow otherwise if it heard what became of a change, not what was asked
-// for.
+// Whether the console has to hear what was asked for, not what became of it here: from that its other values
+// would follow otherwise.
 constexpr bool dependsOnWhatWasAsked(int element, int parameter, int asked) {
     switch (element) {
     case kMixBalance:
@@ -141,8 +141,8 @@ Result CorvanIMemAPI::setForUser(short element, short parameter, short channel, 
     // A command such as "flat" isn't stored itself, but has changed others.
     const bool done = result == Mem::Done || result == Mem::Unchanged;
     if (done && ownerOf(element, parameter) == Owner::Both) documentObject->markChanged();
-    // Some rules keep the value and change others instead. For that the console needs to hear what was asked
-    // for.
+    // Some rules keep the value and change others instead. The console does the same only if it hears what
+    // was asked for.
     const int now = MAPI_getValue(element, parameter, channel, 0, nullptr);
     const bool altered = now != value && dependsOnWhatWasAsked(element, parameter, value);
     const bool sendAsked = element != kEffect && result == Mem::Done && (now == before || altered);

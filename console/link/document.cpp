@@ -13,6 +13,7 @@
 
 #include <QApplication>
 #include <QEventLoop>
+#include <QFileInfo>
 
 namespace {
 
@@ -55,7 +56,7 @@ void CorvanIMemAPIQObject::consoleResponded() {
     });
 }
 
-// Another one at the same cable is of interest only where the right one isn't.
+// Another console at the same cable is of interest only where the right one doesn't answer.
 void CorvanIMemAPIQObject::otherDeviceResponded(int device) {
     onGui([=, this] {
         if (api.MAPI_online() & Online::Answers) return;
@@ -67,7 +68,7 @@ void CorvanIMemAPIQObject::otherDeviceResponded(int device) {
 
 void CorvanIMemAPIQObject::consoleNotResponding() {
     // A block may keep a slow cable busy for longer than this, and so may all that the console has to tell.
-    if (api.synchronizer().running() || api.isArriving()) return;
+    if (api.synchronizer().running() ? api.wasHeardLately() : api.isArriving()) return;
     api.switchOnline(0, Online::Answers | Online::OtherDevice);
     emitOnlineChanged();
 }
@@ -76,7 +77,8 @@ void CorvanIMemAPIQObject::emitOnlineChanged() {
     onGui([this] { emit onlineChanged(api.fullyOnline()); });
 }
 
-// These are told amid operations, under the API lock, where no window may do anything.
+// Changes of libraries are told amid operations, under the API lock, where no window may do anything. So the
+// signals wait.
 void CorvanIMemAPIQObject::emitLibRecalled(int kind, int entry, int channel) {
     postToGui(this, [=, this] { emit libRecalled(kind, entry, channel); });
 }
@@ -90,7 +92,7 @@ void CorvanIMemAPIQObject::tellFailure(const QString& what, Result why) {
         QString reason;
         api.MAPI_translateErrorCode(why, &reason);
         const QString text = what + QStringLiteral("\n") + reason;
-        // One window for all that fail while it is open.
+        // One window tells of all failures while it is open.
         if (!failure) failures.clear();
         if (!failures.contains(text)) failures << text;
         const QString shown = shortened(failures, "... and %1 more").join("\n\n");
@@ -98,7 +100,7 @@ void CorvanIMemAPIQObject::tellFailure(const QString& what, Result why) {
             failure->setText(shown);
             return failure->raise();
         }
-        // In front of the main window, whatever is clicked there.
+        // The window stays in front of the main window, whatever is clicked there.
         failure = new QMessageBox(QMessageBox::Warning, DSL_caption(), shown, QMessageBox::Ok,
                                   api.MAPI_workspace(nullptr));
         failure->setAttribute(Qt::WA_DeleteOnClose);
@@ -119,6 +121,11 @@ QString CorvanIMemAPIQObject::notice() const {
     const bool isNews = std::chrono::steady_clock::now() <= leftOutAt + api.times.notice;
     const bool isNewest = lost.isEmpty() || leftOutAt > api.agreement().changeNotice().toldAt();
     return isNews && isNewest && !leftOut.isEmpty() ? leftOut : lost;
+}
+
+void CorvanIMemAPIQObject::olderFileKept(const QString& name) {
+    const ApiLocker lock(api.mutex());
+    tellLeftOut(QStringLiteral("The file as it was is kept as %1").arg(QFileInfo(name).fileName()));
 }
 
 void CorvanIMemAPIQObject::tellLeftOut(const QString& what) {

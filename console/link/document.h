@@ -20,9 +20,9 @@
 // by themselves.
 class CorvanIMemAPIQObject : public QObject, public NS_Utilities::TDocuSaveLoad {
     Q_OBJECT
-    // In what editor and console differ while they are out of step, if that is known.
+    // What differs between editor and console, or why they have parted, if that is known.
     Q_PROPERTY(QString difference READ difference)
-    // For a while: which change made here didn't get to the console, or what undo couldn't bring back.
+    // Which change made here didn't get to the console, or what undo couldn't bring back. Told for a while.
     Q_PROPERTY(QString notice READ notice)
 
 public:
@@ -92,6 +92,7 @@ public slots:
 private:
     Entries entries() const override;
     QString stillToCome() const override;
+    void olderFileKept(const QString& name) override;
     template <class Signal> void emitOnGui(Signal signal) {
         onGui([=, this] { (this->*signal)(); });
     }

@@ -3,15 +3,15 @@
 #include <chrono>
 #include <vector>
 
-// What a hand does to a value while nobody here knows where that is. It is done once the console has told,
-// from there on. Whatever the hand did longer ago would come as a leap, and doesn't count any more. The time
+// What a hand does to a value while nobody here knows where that is. Once the console has told, the moves are
+// done from there on. Moves that are too old by then would come as a leap, and don't count any more. The time
 // is passed in.
 class HeldMoves {
 public:
     using Time = std::chrono::steady_clock::time_point;
     struct Move {
         enum Kind {
-            Typed,   // or chosen: it doesn't matter where it was
+            Typed,   // or chosen: it doesn't matter where the value was
             Stepped, // by so many values, with the wheel or a key
             Dragged  // along the scale of a fader, where a pixel is more or less than a value
         } kind;
@@ -21,13 +21,13 @@ public:
     };
 
     void add(const Move& move, Time now) { moves.push_back({move, now}); }
-    // Whether anything was done before this time, which is forgotten.
+    // Forgets what was done before this time. Returns whether there was anything.
     bool forgetBefore(Time time);
     Time countUntil(std::chrono::milliseconds after) const { // the first of them does
         return moves.empty() ? Time::max() : moves.front().at + after;
     }
     bool empty() const { return moves.empty(); }
-    // Where they lead, within these limits.
+    // Where the moves lead from this value, within these limits.
     int doneFrom(int value, int lowest, int highest) const;
 
 private:

@@ -59,7 +59,8 @@ void HeldTurns::doubtAll() {
     inDoubt.insert(shortRecords().begin(), shortRecords().end());
 }
 
-// That of the selected channel is the likeliest. Before a new session has its first mix, nobody works in it.
+// The record of the selected channel comes first, as it is the likeliest to be turned. Before a new session
+// has its first mix, nobody works in it.
 std::optional<RecordNumber> HeldTurns::nextInDoubt() const {
     const Agreement& agreement = api.agreement();
     if (inDoubt.empty() || !agreement.isInDoubt() || agreement.stands() == Standing::Blank) return {};
@@ -242,7 +243,7 @@ void HeldTurns::consoleHasGone() {
     forgetAll();
 }
 
-// Its channel may have another number since then, and the answers are about whatever stood there.
+// The turn's channel may have got another number since then, and the answers are about whatever stood there.
 bool HeldTurns::follows(Turn& turn) const {
     const auto place = api.image().marks.find(atChannel(turn.act), turn.owners);
     if (!place) return false;

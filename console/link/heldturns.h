@@ -36,27 +36,27 @@ public:
     // Whether it will be done when the console has told. What is typed goes out at once, but for a fader that
     // takes others along: where they are is known to nobody here.
     bool holds(const Act& act);
-    // It is set at once. Where it was is asked for, so that the step brings it back there.
+    // For a value that is set at once. The console is asked where it was, so that undo brings it back there.
     void asksBefore(const ParamAddress& at);
     void wasSet(const ParamAddress& at);
     void belongsTo(const UndoStep& step, const ParamAddress& at);
     // The console has yet to tell where this step began.
     bool isAwaited(const UndoStep& step) const;
-    // A hand waits, so nothing else is asked.
+    // Whether a hand waits. Nothing else is asked meanwhile.
     bool isHolding() const;
     // Whether the last act of this user was a turn that isn't done yet. Now it won't be.
     bool takeBack();
 
-    // The console may have made something else of any value, or of this one.
+    // The console may have made something else of any value, or of these.
     void doubtAll();
     void doubt(const ParamAddress& at) { known.erase(at); }
     void doubt(const RecordNumber& live);
-    // From the console, just now.
+    // The console has just told this value, or this record.
     void learned(const ParamAddress& at);
     void learned(const RecordNumber& live, std::span<const std::byte> theirs);
     bool knows(const ParamAddress& at) const { return known.contains(at); }
-    // All hands wait while the console tells a long record. So what they may turn is asked for before it, in
-    // short ones. Each is asked for once after a doubt.
+    // All hands wait while the console tells a long record. So what they may turn is asked for before that,
+    // in short records, each once after a doubt.
     std::optional<RecordNumber> nextInDoubt() const;
     void asksFor(const RecordNumber& live) { inDoubt.erase(live); }
     void asksForNoMore() { inDoubt.clear(); }
@@ -64,7 +64,7 @@ public:
 
     // A value from the console. True when it isn't for the memory.
     bool take(const ParamAddress& at, int value, const Questions::Answer& its);
-    // Some questions are over, the console has done a recall, or it is due.
+    // Called when questions are over, when the console has done a recall, and when due() has come.
     void goOn();
     Clock::time_point due() const; // when somebody is to be told that nothing moves
     void consoleHasGone();
@@ -81,7 +81,7 @@ private:
         bool isDone = false;  // it was set at once
         HeldMoves moves{};
         std::optional<unsigned> question{}; // none while the console may still be at a recall
-        // Its own value, and those that go along or tell which one it is
+        // What the console has told of this value, and of those that go along or tell which one it is
         std::vector<std::pair<ParamAddress, std::optional<int>>> told{};
     };
     bool isUnsure(const ParamAddress& at) const;

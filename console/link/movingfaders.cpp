@@ -88,8 +88,8 @@ Travels::Faders MovingFaders::fading() const {
 
 // ---- Recalls
 
-// Some values that are in none of them as they are now. Faders may rest before they set off, so others tell
-// more.
+// Some values that were others in each of the earlier mixes. Faders may rest before they set off, so other
+// settings tell more.
 std::vector<MovingFaders::Sign> MovingFaders::signsOf(std::span<const std::vector<std::byte>> earlier) const {
     constexpr std::size_t most = 3;
     const auto now = MemoryRecords(api.image()).read(kMix.first, kMix.second);
@@ -151,7 +151,7 @@ void MovingFaders::sendOff(std::span<const ValueDifference> differences) {
 void MovingFaders::recalledElsewhere() {
     if (!api.fullyOnline()) return;
     api.heldTurns().doubtAll();
-    // It may be the last one, which has come out otherwise there.
+    // The other mix may come from the last recall, which has come out otherwise at the console.
     const bool isAlone = !recall || (recall->by != Recall::DoneBy::Time && recall->earlier.size() < 2);
     begin({.by = isAlone ? Recall::DoneBy::News : Recall::DoneBy::Time, .isAnother = true});
     travels = {};

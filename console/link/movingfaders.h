@@ -32,17 +32,19 @@ public:
 
     void recalled(bool isByThisUser); // on both sides
     void recalledElsewhere();         // the console has another mix, which is still to come
-    // The console may still be at it, and what it tells proves nothing.
+    // Whether the console may still be at a recall, so that what it tells proves nothing.
     bool isRecalling() const { return recall.has_value(); }
-    // It was seen to have another mix than here. Otherwise both have the scene, and no hand needs to wait.
+    // Whether the console was seen to have another mix than here. Otherwise both have the scene, and no hand
+    // needs to wait.
     bool mixIsAnother() const { return recall && recall->isAnother; }
-    // It has yet to hear of this user's last one. Whatever it tells until then was replaced by that.
+    // Whether the console has yet to hear of this user's last recall. Whatever it tells until then was
+    // replaced by that.
     bool isUnheard() const;
-    // Nothing that it could be asked for is of any use yet.
+    // Whether the console has yet to begin, so that asking it is of no use.
     bool hasYetToRecall() const { return recall && recall->by != Recall::DoneBy::News; }
     void mixIsNews(); // it was another one here
     void timesCame(); // of all its fades
-    // There may have been a recall that nobody here has heard of. When that must be over, if anything fades.
+    // When a recall that nobody here has heard of must be over, if anything fades.
     std::optional<Clock::time_point> afterUnheardRecall();
 
     // ---- Faders
@@ -50,7 +52,7 @@ public:
     static std::span<const ParamAddress> all();
     // Whether any of them travels after a recall.
     static constexpr ParamAddress kFades{kSceneFadeTimeEnable, kFadeLevelOn, 0};
-    // That, all faders, and the fade times that are in no short record: soon asked for, while the mix takes
+    // kFades, all faders, and the fade times that are in no short record: soon told, while the mix takes
     // seconds.
     static std::span<const ParamAddress> toldAhead();
     void learned(const ParamAddress& setting); // from the console, just now
@@ -58,26 +60,26 @@ public:
     bool fades(const ParamAddress& fader) const {
         return fadeOf(fader).has_value() || travels.contains(fader);
     }
-    // The same after a recall of this scene. Whoever stores meanwhile stores the fader where it is.
+    // Whether the fader fades after a recall of this scene. A store meanwhile keeps it where it is.
     static bool fadesIn(const CLibraryBase& scenes, std::span<const std::byte> scene,
                         const ParamAddress& fader);
-    // It isn't where it is shown.
+    // Whether the fader isn't yet where it is shown.
     bool isMoving(const ParamAddress& fader) const;
     bool areAtRest() const;
     // What the console answers for this value may be from before a recall, or from amid a fade.
     bool provesNothing(const ParamAddress& asked) const;
     // When they have arrived: a long record would hold up the questions for them, and prove nothing before.
     Clock::time_point comparedBy() const;
-    // Nobody here knows whether it moves.
+    // Whether the fader may move, as far as anybody here knows.
     bool mayMove(const ParamAddress& fader) const;
     void renumbered(const Travels::PlaceOf& placeOf) { travels.renumber(placeOf); }
-    // It was elsewhere than here, and may be on its way.
+    // The console had the fader elsewhere than it is shown, so it may be on its way.
     void wasElsewhere(const ParamAddress& fader);
 
     // ---- The console's answers
 
     bool take(const ParamAddress& at, int value); // true when it isn't for the memory
-    // Some questions are over, or it is due. True when the console has done a recall.
+    // Called when questions are over, or due() has come. True when the console has done a recall.
     bool goOn();
     Clock::time_point due() const;
 
@@ -110,7 +112,7 @@ private:
     Clock::time_point mustBeDone() const; // however little tells of it
     std::vector<Sign> signsOf(std::span<const std::vector<std::byte>> earlier) const;
     void ask();
-    // How long this one takes after a recall. Nothing if its channel doesn't fade.
+    // How long the fader takes after a recall. Nothing if its channel doesn't fade.
     std::optional<Duration> fadeOf(const ParamAddress& fader) const;
     Duration longestFade() const;
     Travels::Faders fading() const;

@@ -76,7 +76,8 @@ Questions::Answer Questions::take(const ParamAddress& value, int theirs) {
         return {isNews ? Answer::None : isLate ? Answer::Late : Answer::Ends, question};
     }
     if (question.by == By::Comparer) {
-        // Others come before it, so this is a move, or comes along. The answer is still to come.
+        // Earlier questions are still open, so this is a move, or came along with another answer. The answer
+        // to this one is still to come.
         if (!isOver(question.number - 1)) return {Answer::Aside};
         std::erase_if(underWay, [&](const Question& each) { // it asks one thing after the other
             return each.by == By::Comparer && each.askedAt <= question.askedAt;

@@ -24,13 +24,13 @@ public:
     explicit Questions(CorvanIMemAPI& api)
         : api(api) {}
 
-    // Answers the question's number.
+    // Returns the question's number.
     unsigned ask(std::span<const ParamAddress> values);
     unsigned ask(Outbox::Bytes question = {});
     // Whether it is answered, or won't be any more.
     bool isOver(unsigned question) const { return question <= over; }
 
-    // Whoever waits by himself asks for a value, in the same moment.
+    // Somebody asks for a value in the same moment, and waits for it by himself.
     enum class By { Act, Comparer, Transfer };
     void alsoAsked(const ParamAddress& value, By by);
 
@@ -52,7 +52,7 @@ public:
         std::optional<Question> question{}; // the first for this value
     };
     Answer take(const ParamAddress& value, int theirs);
-    // It is telling something long, and all else comes after that.
+    // The console is telling something long, and all else comes after that.
     void wait() { askedAt = Clock::now(); }
     void giveUpLate();
     void forgetAll();              // they were for another session, or another console

@@ -56,7 +56,7 @@ void RecalledValues::send(Question question) {
     questions.push_back(question);
 }
 
-// Such a record fits into one packet.
+// The record of a channel or rack fits into one packet.
 bool RecalledValues::take(std::span<const std::uint8_t> body) {
     const auto isBehind = [&](const Question& each) { return each.turn == api.blocks().turns(); };
     if (std::ranges::any_of(questions, isBehind) && api.blocks().take(body)) return true;

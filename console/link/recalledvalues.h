@@ -19,11 +19,11 @@ public:
         : api(api) {}
 
     void ask(const RecordNumber& live, UndoStep& by);
-    // For each type that was another one before.
+    // Asks what the console has made of each type that has become another one.
     void askForTypes(std::span<const ParamValue> overwritten, UndoStep& by);
     // The body of a bulk dump. False when it answers none of these questions.
     bool take(std::span<const std::uint8_t> body);
-    // Some questions are over: an answer to them that hasn't come is lost.
+    // Called when questions are over: an answer to them that hasn't come is lost.
     void goOn();
     // No answer will come any more.
     void forgetAll();
@@ -32,7 +32,7 @@ public:
     bool isAwaited(const ParamAddress& at) const;
     // And whether that may be otherwise than here: the two needn't have the same entry.
     bool mayBeAnother(const ParamAddress& at) const;
-    // The same for what this step has changed, or what stood before it.
+    // Whether an answer is still to come that tells what this step has changed, or what stood before it.
     bool isAwaited(const UndoStep& step) const;
 
 private:

@@ -7,7 +7,7 @@
 // What a host keeps of the session in its project.
 
 Result CorvanIMemAPI::MAPI_saveViaStream(QDataStream& stream) {
-    // In its own form, whatever that of the host's stream is.
+    // The session has its own form, whatever that of the host's stream is.
     QByteArray bytes;
     PersistentStream own(&bytes, QIODevice::WriteOnly);
     if (const Result result = documentObject->DSL_saveToStream(own, SessionFiles::HostProject);

@@ -15,29 +15,30 @@ public:
     using Faders = std::set<ParamAddress>;
     static constexpr Time never = Time::max();
 
-    // A recall changes these faders, and some of them take until then. All others go on as before. So do
-    // these while the console may still be at an earlier recall: that may leave others alone than here.
+    // A recall changes these faders, and some of them fade until then. All others go on as before. So do
+    // these, unless the recall `isAlone`: an earlier one that the console is still at may leave others alone
+    // than here.
     void replace(const Faders& changed, const Faders& fading, Time until, bool isAlone);
-    // The console has begun that much later.
+    // The console has begun its fades that much later.
     void delay(Time::duration by);
     // Nobody here knows which of these travel.
     void maySetOff(const Faders& some, Time until, Time now);
-    // Now that is known.
+    // Now it is known which ones travel.
     void timesCame(const Faders& fading, Time until);
     void nothingFades();
-    // One was elsewhere than it was shown, and may go on. So it is soon looked at again.
+    // A fader was found elsewhere than it was shown, and may go on. So it is soon looked at again.
     void found(const ParamAddress& fader, Time until, Time lookAt);
 
     // Channels have got other numbers.
     using PlaceOf = std::function<std::optional<ParamAddress>(const ParamAddress&)>;
     void renumber(const PlaceOf& placeOf);
 
-    // It isn't where it is shown.
+    // Whether the fader isn't yet where it is shown.
     bool isElsewhere(const ParamAddress& fader) const { return lookAt != never && contains(fader); }
-    // Nobody here knows where it is.
+    // Whether nobody here knows where the fader is.
     bool mayMove(const ParamAddress& fader, Time now) const { return now < unsureUntil && contains(fader); }
     bool contains(const ParamAddress& fader) const { return faders.contains(fader); }
-    // When all must have arrived. They are to be asked for then.
+    // When all faders must have arrived, and are asked for.
     Time arrival() const { return lookAt; }
     void haveArrived(Time now);
 

@@ -106,7 +106,7 @@ void UndoHistory::follow(const CMixerMemory& memory) {
     channels = memory.marks;
 }
 
-// Where a change goes is decided here alone.
+// Decides which step a change belongs to.
 UndoStep& UndoHistory::stepFor(const ParamAddress& cause, std::span<const ParamValue> overwritten) {
     if (lists[Undo].empty()) return push(Undo, {});
     UndoStep& last = lists[Undo].back();

@@ -40,8 +40,8 @@ struct UndoStep {
     std::vector<Change> changes;
     std::optional<Recall> recall;
     unsigned number = 0; // its own, also when it is taken back and done again
-    // Who may still add to it: an act or a control's run, whoever changes what was announced, or the console,
-    // which has yet to tell what it has made of the act.
+    // Who may still add to the step: an act or a control's run, the one that changes what was announced, or
+    // the console, which has yet to tell what it has made of the act.
     const void* run = nullptr;
     bool announced = false;
     int awaited = 0; // answers of the console
@@ -50,10 +50,11 @@ struct UndoStep {
     void add(const CMixerMemory& memory, std::span<const ParamValue> overwritten);
     void addUnchanged(const CMixerMemory& memory, const ParamAddress& at);
     // Each value goes where its channel and its bus have gone since then, and names others by their new
-    // numbers. Those that have gone with them drop out.
+    // numbers. Values whose channel or bus is gone drop out.
     void follow(const CMixerMemory& memory, const Marks& then);
     bool hasChanged() const; // or has it ended where it began, as when a fader is back where it was?
-    // Whether a key passes it over. One that nothing is left of is none of these: it was an act.
+    // Whether a key passes the step over, as it has ended where it began. One of which nothing is left isn't
+    // passed over: it was an act.
     bool isNone() const { return !changes.empty() && !awaited && !hasChanged(); }
     // Whether a value is still what this step has made of it, and so nobody else's.
     bool stands(const CMixerMemory& memory, const Change& change) const;
@@ -69,8 +70,8 @@ public:
     enum List { Undo, Redo };
 
     // -- acts, which may hold others --
-    // Those of the same run are one, as long as the values stand as it has left them. One that can't be
-    // undone ends the history. Whatever changes no setting is no act.
+    // Acts of the same run are one step, as long as the values stand as it has left them. An act that can't
+    // be undone ends the history. Whatever changes no setting is no act.
     void beginAct(const void* run, bool canBeUndone);
     void endAct();
     void endRun(const void* of = nullptr); // whichever it is, if none is named
@@ -78,18 +79,19 @@ public:
     bool isInRun() const { return act.run && act.run != &act; }
     const void* run() const { return act.run; }
     bool canBeUndone() const { return act.canBeUndone; }
-    // What was overwritten when the user set a value. Answers the step that it belongs to, if it is any.
+    // Records what was overwritten when the user set a value. Returns the step that this belongs to, if there
+    // is one.
     UndoStep* record(const CMixerMemory& memory, const ParamAddress& cause,
                      std::vector<ParamValue> overwritten);
     // The values before an act that is only coming: it is what changes them next.
     void announce(const CMixerMemory& memory, std::vector<ParamValue> before);
-    // Once more, a recall changes nothing and is one with that before it: then there is something to take
-    // back.
+    // A recall that is repeated changes nothing. It becomes one with that before it, so that there is
+    // something to take back.
     void joinRecalls();
-    // Somebody else has changed these values.
+    // Somebody else has changed these values: they are his now.
     void leaveToOthers(const CMixerMemory& memory, std::span<const ParamValue> overwritten);
-    // How the console had left these values after that step: later ones began from there. Answers those that
-    // no later one has changed.
+    // The console had left these values otherwise after that step, and later steps began from there. Returns
+    // those that no later one has changed.
     std::vector<ParamAddress> correct(UndoStep& step, std::span<const ParamValue> told);
 
     // -- steps --
@@ -101,7 +103,7 @@ public:
     UndoStep* find(unsigned number); // among those done
     // Whether the key would take this step next, and nothing was done since it was taken back.
     bool isNext(List list, unsigned number) const;
-    // The act that has ended it may be left to a library's window.
+    // The act that has ended the history may be left to a library's window, which can take it back.
     void clear(std::optional<int> leftToLibrary = {});
     std::optional<int> leftTo() const { return library; }
 

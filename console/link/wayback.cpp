@@ -9,8 +9,8 @@
 
 namespace {
 
-// For what makes channels follow each other: its value while they are in neither the present link nor the
-// wanted one.
+// The value that takes a channel out of both the present link and the wanted one; nothing for settings that
+// don't link channels.
 std::optional<int> unlinked(const ParamValue& wanted, int present) {
     const int module = wanted.at.module;
     if (module == kGroupSelectorMask) return present & wanted.value;
@@ -67,7 +67,7 @@ private:
         return i;
     }
 
-    // One value may follow from another that comes after it.
+    // Goes round several times, as a value may follow from another that comes after it.
     void settle(const auto& which) {
         constexpr int rounds = 3;
         for (int round = 0; round < rounds; ++round)

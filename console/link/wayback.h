@@ -12,7 +12,8 @@ class CMixerMemory;
 // which order all that is done.
 struct WayBack {
     std::vector<ParamValue> order; // to be set one after the other
-    // These would move others that can't be put back, as between linked channels, and stay as they are.
+    // Values that stay as they are, since they would move others that can't be put back, as between linked
+    // channels.
     std::vector<ParamValue> left;
 };
 

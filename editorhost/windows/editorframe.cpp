@@ -51,7 +51,7 @@ void EditorFrame::reopen(const Reopening& last) {
     if (last.maximised) fillRoom();
 }
 
-// Some windows see to their height themselves.
+// The height doesn't matter: some windows see to theirs themselves.
 bool EditorFrame::fillsRoom() const { return pos() == filled.topLeft() && width() == filled.width(); }
 
 QRect EditorFrame::filling() const {

@@ -32,7 +32,7 @@ public:
     void reopen(const Reopening& last);
 
     bool fillsRoom() const;
-    // Some windows are as large as they get.
+    // Whether the frame could fill more of the room: some windows are as large as they get.
     bool mayFillRoom() const { return fillsRoom() || filling().size() != size(); }
     void fillRoom();
     void leaveRoom();

@@ -181,7 +181,7 @@ TEST_F(SendsTest, KeepsItsLevelWhenItsWindowComesForwardButTakesItsKey) {
             EXPECT_EQ(area.activeSubWindow(), frame);
         }
 
-    // Whoever pulls it means it.
+    // A drag is meant, whatever came forward.
     area.setActiveSubWindow(other);
     now += 5000;
     memory.writes.clear();

@@ -107,7 +107,7 @@ TEST_F(DialTest, GoesOnFromWhatSomebodyElseHasSetMeanwhile) {
     EXPECT_NEAR(dial.value(), 108, 2);
 }
 
-// The next key may come before the event loop has brought back what the memory made of the last.
+// A key may come before the event loop has brought back what the memory made of the one before.
 TEST_F(DialTest, StepsOnFromWhatTheMemoryKept) {
     memory.keptStep = 5;
     dial.setValue(20);

@@ -68,7 +68,7 @@ struct GridTest : ::testing::Test {
     CGrid grid;
 };
 
-// Whoever has pressed the wrong cell takes the mouse away from it.
+// A user who has pressed the wrong cell moves the mouse away before he lets go.
 TEST_F(GridTest, ChangesNothingWhenAnotherCellIsLetGo) {
     QTest::mousePress(&grid, Qt::LeftButton, {}, {5, 5});
     QTest::mouseRelease(&grid, Qt::LeftButton, {}, {100, 100});

@@ -221,7 +221,7 @@ template <class Control> struct Scrolled : ::testing::Test {};
 using Turned = ::testing::Types<CDial, CFader, CTextSlider>;
 TYPED_TEST_SUITE(Scrolled, Turned);
 
-// Whoever scrolls a high window doesn't see what comes beneath the mouse.
+// While a high window scrolls, its user doesn't see what comes beneath the mouse.
 TYPED_TEST(Scrolled, IsNotTurnedBeforeTheMouseMoves) {
     ControlMemory memory;
     memory.maximum = 1000;

@@ -250,7 +250,7 @@ TEST_F(ListTest, EditsATitleAfterADoubleClick) {
     EXPECT_EQ(row(3).title, "X");
 }
 
-// Its keys must not scroll the list, which would end the edit.
+// The keys of an edit must not scroll the list, which would end it.
 TEST_F(ListTest, TakesCapitalsInAHalfHiddenRow) {
     list->setFixedHeight(100);
     QCoreApplication::processEvents();
@@ -340,7 +340,7 @@ TEST_F(ListTest, AsksForWhatDroppedRowsReplace) {
     }
 }
 
-// It goes to the current scene when the console recalls one.
+// The list goes to the current scene when the console recalls one.
 TEST_F(ListTest, TakesNoDropOnARowThatHasScrolledAway) {
     list->setFixedHeight(100);
     beforeDrop = [this] { list->verticalScrollBar()->setValue(list->verticalScrollBar()->maximum()); };

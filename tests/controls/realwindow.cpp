@@ -28,7 +28,7 @@ protected:
         if (manager || QGuiApplication::platformName() != "xcb") return;
         manager = new QProcess(qApp); // ends with the application, also when the tests are repeated
         manager->start("openbox", QStringList());
-        // It tells the number of desktops once it is ready.
+        // The window manager tells the number of desktops once it is ready.
         ASSERT_TRUE(QTest::qWaitFor([] { return run({"get_num_desktops"}) == 0; }));
     }
 

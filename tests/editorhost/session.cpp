@@ -159,7 +159,7 @@ TEST(Session, EndsWhileADialogIsOpen) {
     editor->show();
     QPointer<QWidget> window = editor->open(1);
     QPointer<QDialog> dialog = new QDialog(window);
-    // The last reference goes on another thread, as soon as the dialog runs.
+    // Another thread gives up the last reference, as soon as the dialog runs.
     IUnknown* last = editor->editor.get();
     last->AddRef();
     std::atomic<bool> returned = false;

@@ -297,7 +297,7 @@ TEST(StrayInput, AWordIsOverSoonerWhereNobodyTypes) {
     }
 }
 
-// Such as questions that follow each other at one place.
+// Questions, for example, follow each other at one place.
 TEST(StrayInput, QuickHandsGetThroughWhatADoubleClickDoesNot) {
     const StrayInput filter(nullptr);
     QWidget window;

@@ -99,7 +99,7 @@ TEST_F(HostTest, OpensWhatIsAskedAndFollowsTheChoice) {
     EXPECT_LT(request(IHostPortControl::Open, 2), 0);
 }
 
-// Another console may be connected to it now, before anybody has seen the first one go.
+// Another console may be connected to the port now, before anybody has seen the first one go.
 TEST_F(HostTest, GivesAPortThatComesBackAtOnceAnotherHandle) {
     host.choose("Desk", "Desk");
     ASSERT_EQ(request(IHostPortControl::Open, 1), S_OK);

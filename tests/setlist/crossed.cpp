@@ -52,7 +52,7 @@ TEST_F(CrossedCommand, ToRecallShowsTheSceneThatSounds) {
     EXPECT_EQ(notice(), "The console had moved its scenes: it recalled \"Song 4\" instead of \"Song 3\"");
 }
 
-// The last copy of that one is here. All others have moved on both sides.
+// The last copy of the scene that was hit is here. All others have moved on both sides.
 TEST_F(CrossedCommand, ToStoreOrClearNamesTheSceneThatItMet) {
     const struct {
         const char *command, *key, *done;

@@ -1,5 +1,5 @@
-// Whoever presses only Return and Escape loses nothing, and whatever a Yes removes or replaces was named in
-// its question: in the list, in the file beside it and at the console.
+// Return and Escape alone lose nothing, and whatever a Yes removes or replaces was named in its question: in
+// the list, in the file beside it and at the console.
 #include "tests/questions.h"
 #include "tests/setlist/fixture.h"
 

@@ -60,7 +60,7 @@ TEST_F(PreparedScene, IsOverWithTheNextRecallOrStore) {
         }
 }
 
-// The next one has its number, and must not be taken for it.
+// The scene behind the one that is gone has its number now, and must not be taken for it.
 TEST_F(PreparedScene, IsNoOtherWhenItIsGone) {
     consoleDoes("LibRcl__", 3);
     lookAt(4);

@@ -39,7 +39,7 @@ struct PlainList {
     int current = 0;
     Scene live; // what a store at the console would take
 
-    // Whoever stores the current scene again finds what its row shows.
+    // A new store of the current scene keeps what its row shows.
     void rowChanged(int number, const std::optional<Scene>& before) {
         if (number != current || !scenes[number]) return;
         const auto follow = [&](auto item) {
@@ -240,7 +240,7 @@ private:
         if (title.isEmpty()) return;
         story << "with a title";
         plain.scenes[number]->title = plain.live.title = title;
-        // It belongs to the store: taken back before it, and given again after it.
+        // The title belongs to the store: taken back before it, and given again after it.
         steps.front().swap = [=, this, store = steps.front().swap, isGiven = true]() mutable {
             const auto give = [&](const QString& now, const QString& before) {
                 plain.scenes[number]->title = now;
@@ -382,7 +382,7 @@ private:
     void consoleRecalls(int number) {
         if (!online) return;
         const auto scene = there().scenes[number];
-        // It may stand elsewhere here, which only a scene that is there once can show.
+        // The scene may stand elsewhere here, which only one that is there once can show.
         const auto isIt = [&](const auto& other) { return scene && other && other->mark == scene->mark; };
         if (!scene || (waiting && std::ranges::count_if(plain.scenes, isIt) != 1)) return;
         if (waiting && !std::ranges::count(plain.scenes, scene)) return; // it would sound as it is there
@@ -437,7 +437,7 @@ private:
         consoleDoes("LibEdtUd", 0);
     }
 
-    // All behind it move up.
+    // A cut: all scenes behind move up.
     void consoleCuts(int number) {
         if (!online || waiting || !mayChange(number)) return;
         tell("the console cuts", number);
@@ -447,7 +447,7 @@ private:
         consoleDoes("LibCut__", number);
     }
 
-    // He may recall meanwhile, and that recall must not be taken back.
+    // The console's user may recall during the break, and that recall must not be taken back.
     void silence(int) {
         if (!online || waiting) return;
         story << "nothing is heard of the console";
@@ -496,7 +496,7 @@ TEST(SetLists, KeepTheirScenesWhateverBothUsersDo) {
               wanted = qEnvironmentVariableIntValue("TALVO_EVENINGS");
     std::vector<int> evenings(std::size_t(wanted ? wanted : few));
     std::iota(evenings.begin(), evenings.end(), first);
-    // This one reorders once more what has reached the console in part.
+    // This seed reorders once more what has reached the console in part.
     if (!wanted) evenings.push_back(106);
     for (const int evening : evenings) {
         if (HasFailure()) break;

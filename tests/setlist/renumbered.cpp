@@ -43,7 +43,7 @@ public:
             before = songs();
         };
         if (!asked) renumber();
-        // He agrees to the first question, when it is about his song.
+        // The user agrees to the first question, if it is about his song.
         user.react = [&, questions = 0](const QString& question) mutable {
             const QString number = QRegularExpression("#(\\d+)").match(question).captured(1);
             const bool isHis = number.isEmpty() || songs()[std::size_t(number.toInt())] == meant;

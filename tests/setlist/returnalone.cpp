@@ -1,4 +1,4 @@
-// Whoever answers everything with Return alone, or with Escape alone, loses nothing: neither here nor at the
+// To answer everything with Return alone, or with Escape alone, loses nothing: neither here nor at the
 // console. What has to go from here is in a file first.
 #include "tests/setlist/fixture.h"
 

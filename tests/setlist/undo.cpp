@@ -128,7 +128,7 @@ TEST(LibraryUndo, OfASceneRecallIsDarkWhileTheConsoleMayHaveRecalledAnother) {
     }
 }
 
-// Its steps hold values of the scene that no longer sounds.
+// The history's steps hold values of the scene that no longer sounds.
 TEST(LibraryUndo, OfASceneRecallEndsTheHistoryOfTheMix) {
     SetList s;
     s.meetConsole();

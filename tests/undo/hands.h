@@ -46,7 +46,7 @@ public:
         answers = 0;
         usage = QStringLiteral("%1 %2 was %3").arg(nameOf(control), control.objectName(), way.name);
         (this->*way.act)(control, at);
-        // It always lets go, whatever has become of what it held.
+        // The hand always lets go, whatever has become of what it held.
         QWidget nowhere;
         if (QApplication::mouseButtons()) QTest::mouseRelease(&nowhere, Qt::LeftButton);
         while (questionInFront()) answer();

@@ -156,7 +156,7 @@ private:
         const UndoHistory& steps = show.desk.api->undoHistory();
         return isUndoOfAList() && !steps.newest(UndoHistory::Undo) && !steps.newest(UndoHistory::Redo);
     }
-    // It takes back a preset's recall, and does it again, as the keys do.
+    // The library's UNDO takes back a preset's recall, and does it again, as the keys do.
     bool isDoneByKey(const Settings& before, const Settings& after) {
         if (!isUndoOfAList()) return false;
         for (const auto key : {&PlainHistory::undo, &PlainHistory::redo})

@@ -90,7 +90,7 @@ public:
     Desk desk;
 
 private:
-    // Another number whenever one of them has become another, at the console or in an open file.
+    // A number that changes with any entry, at the console or in an open file.
     std::size_t entriesOfLists() {
         std::size_t all = 0;
         for (const int kind : {kSceneLibrary, kInputChannelLibrary, kOutputChannelLibrary, kInputEQLibrary,

@@ -20,7 +20,7 @@
 
 namespace {
 
-// Whoever means all channels means those that have come, too, and so does who steps through them.
+// Controls that act on all channels, or step through them, may act on those that have come.
 const QRegularExpression forAll("_all|All|clear|presetButton|importButton|other_|scene_recall|FadeTime|"
                                 "popupMountModule|ChannelPrev|ChannelNext");
 
@@ -38,7 +38,7 @@ protected:
     }
     ~InHand() { QDir::setCurrent(outside); }
 
-    // Those of one sort have one name, but for their numbers. Returns one of each.
+    // Controls of one sort have one name, but for their numbers. Returns one of each sort.
     std::vector<QPointer<QWidget>> controlsOf(const QWidget& window) {
         std::map<QString, QWidgetList> sorts;
         for (QWidget* each : window.findChildren<QWidget*>()) {
@@ -54,7 +54,7 @@ protected:
         return all;
     }
 
-    // Each channel's number is another's then.
+    // Gives each channel another number.
     void replaceChannels() {
         const bool moves = below(random, 2);
         api.switchOnline(Online::Wanted, 0);

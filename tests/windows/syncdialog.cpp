@@ -145,7 +145,7 @@ TEST_F(SyncDialog, RunsAPartOfTheMemoryWithoutAQuestion) {
     EXPECT_EQ(link.title, "TALVO V2 - Partial Synchronization (pc->console)");
 }
 
-// It comes by itself, while its user may be typing.
+// The progress comes by itself, while the user may be typing.
 TEST_F(SyncDialog, OnlyStopStopsATransfer) {
     dialog->setProperty("recall_selective", QVariant::fromValue(std::make_shared<const SyncSelection>()));
     link.meanwhile = [](QProgressDialog& progress) {
@@ -167,8 +167,8 @@ TEST_F(SyncDialog, OnlyStopStopsATransfer) {
     EXPECT_EQ(link.runs, 1);
 }
 
-// Whoever only wants to go online gets the least that this takes, whatever he has chosen before. The
-// console's mix then comes by itself, and he needn't wait for it.
+// ONLINE proposes the least that it takes, whatever was chosen before. The console's mix then comes by
+// itself, and nobody needs to wait for it.
 TEST_F(SyncDialog, ProposesTheConsolesMixToWhoeverGoesOnline) {
     link.preferences.PQ_set(preference::SyncToConsole, 1);
     const auto before = link.preferences.values;

@@ -37,7 +37,7 @@ struct TypedField {
     }
 };
 
-// One of each kind, unless that is known already.
+// A field of each kind, unless that kind is known already.
 inline std::vector<TypedField> fieldsIn(QWidget& window, std::set<QString>& known) {
     std::vector<TypedField> fields;
     for (auto* const widget : window.findChildren<QWidget*>()) {

@@ -31,7 +31,7 @@ QString listed(const std::vector<int>& numbers) {
 
 } // namespace
 
-// One send
+// A single send
 
 CAuxChild::CAuxChild(CCompositeAux& owner)
     : QObject(&owner)

@@ -40,7 +40,7 @@ Print below(const QString& object, const QString& text, qreal distance = 1);
 Print leftOf(const QString& object, const QString& text);
 // Words in a box that is given relative to a widget's corner.
 Print near(const QString& object, const QRectF& box, const QString& text);
-// The same print for each of a family: `each(8, [](int n) { return above(...); })`.
+// Prints the same for each member of a family: `each(8, [](int n) { return above(...); })`.
 Print each(int count, const std::function<Print(int number)>& print);
 // The edge of a recess that the widget fills.
 Print recess(const QString& object);

@@ -49,7 +49,7 @@ void offer(CPopup& popup, const Choices& choices, bool first) {
     if (choices.width) popup.setLabelSize({choices.width, popup.labelSize().height()});
 }
 
-// All controls below an object, but for those of embedded windows with a channel of their own.
+// Binds all controls below an object, but for those of embedded windows with a channel of their own.
 void bindControls(QObject& root, IMemAPI& memory, int channel) {
     if (std::ranges::none_of(root.findChildren<Panel*>(), &Panel::hasOwnChannel)) {
         memory.MAPI_bindChannel(&root, channel);

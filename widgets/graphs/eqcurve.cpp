@@ -191,7 +191,7 @@ void CEqCurve::mousePressEvent(QMouseEvent* event) {
 void CEqCurve::mouseMoveEvent(QMouseEvent* event) {
     if (m_mouse == Mouse::Idle || !m_caught || !hasCurve() || !isBound()) return;
     const QPoint point = event->position().toPoint();
-    // That the band comes to the mouse isn't meant by a click of an unsteady hand.
+    // A click of an unsteady hand isn't meant to bring the band to the mouse.
     if (m_mouse == Mouse::Pressed && (point - m_pressed).manhattanLength() < unsteady) return;
     m_mouse = Mouse::Dragging;
     drag(point);

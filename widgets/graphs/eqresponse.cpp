@@ -156,7 +156,7 @@ void addBand(const EqCurveBuffer& buffer, const T_EQ_BAND& band) {
     }
 }
 
-// Each band adds what it changes of the direct sound.
+// Bands in parallel: each adds what it changes of the direct sound.
 void addParallel(const EqCurveBuffer& buffer, std::span<const T_EQ_BAND> group, bool absolute) {
     std::vector<std::int32_t> one(buffer.values.size());
     std::vector<double> sum(buffer.values.size());

@@ -46,9 +46,9 @@ public:
     int RecordToMemory(int kind, int record, ChangeKinds, std::span<const std::byte> data, Origin = kFromRule,
                        const RecallFilter& admits = {}, bool usePredicate = true);
 
-    // -- records from outside -- Checks size, checksum and layout, and writes the record in the current
-    // layout; the target must have room for GetRecordSize(). The target is untouched unless the result is
-    // Mem::Done.
+    // -- records from outside --
+    // Checks size, checksum and layout, and writes the record in the current layout; the target must have
+    // room for GetRecordSize(). The target is untouched unless the result is Mem::Done.
     int ImportRecord(std::span<const std::byte> data, std::span<std::byte> target) const;
     // Checks size, checksum and layout, and whether all values lie within the limits of their types. One
     // known fault of stored data, a number of input modules out of range, is mended in the data instead.

@@ -14,7 +14,7 @@
 // nobody has told, the console is asked who it is, and for a scene of this show. They part if its model or
 // its administrator's password is another one, or if it has no such scene; otherwise the console's mix is
 // taken. After an outage of some five seconds they also part over a single value that was changed here and
-// not proven since.
+// not proven since, and from a console whose mix is an initial one.
 //
 // After the mix come the entries: until one is proven equal it isn't common, and those that differ are named.
 // Until then, what the user does goes to whichever console is there. Ctrl+Z doesn't reach back behind the
@@ -30,18 +30,18 @@ public:
 
     // ---- Any thread
 
-    // A session without any work in it takes what the console has.
+    // Begins a session without any work in it, which takes what the console has.
     void beginUntouched();
-    // Only the user can tell which of them is to count. Until he does, the editor is offline.
+    // Only the user can tell which of the two mixes is to count. Until he does, the editor is offline.
     void part(const QString& why);
     // Why they have parted, in what they differ, or why that can't be told.
     QString difference() const;
-    // For a while after a change made here didn't last.
+    // What became of a change made here that didn't last. Told for a while.
     QString notice() const;
     bool isResting() { return asking.isResting(); }
 
-    // Online there is one mix. If the two are apart, and nobody has chosen between theirs, it is the
-    // console's: that is heard.
+    // Goes online, where there is one mix. If the two are apart and nobody has chosen, it is the console's:
+    // that is heard.
     void join();
     void linkChanged(bool up);
     // What the console's user has selected and cued counts here now, whatever else the two share.
@@ -53,7 +53,7 @@ public:
 
     // ---- What happens, under the API lock
 
-    // Whose doing the changes of the memory are while it exists; otherwise they are the user's here.
+    // While one exists, changes of the memory are the doing of this hand; otherwise they are the user's here.
     class Acting {
     public:
         Acting(Agreement& agreement, Hand by);
@@ -67,7 +67,7 @@ public:
         const bool noEdit;
     };
 
-    // This may differ now, and whose doing that is. It will be compared.
+    // Tells what may differ now, and whose doing that is. It will be compared.
     // - What the memory has changed, by whoever is acting:
     void mayDiffer(std::span<const ParamAddress> changed);
     // - A value that the console may have set, and others with it, even if nothing has changed here:
@@ -84,15 +84,15 @@ public:
 
     // The console's user has moved channels, which stood like this before.
     void renumbered(const Marks& before);
-    // These live values were recalled on both sides, which also writes some that tell nobody of it.
+    // Live values were recalled on both sides, which also writes some that tell nobody of it.
     void recalled(const RecordNumber& live);
-    // It has done something that this editor doesn't know.
+    // The console has done something that this editor doesn't know.
     void notUnderstood();
     // Entries from files no longer wait for the user's consent.
     void leaveUnsent();
-    // These may have changed there without a word.
+    // These values may have changed there without a word.
     void compare(std::span<const ParamAddress> values);
-    void compareMix(); // the same of all, unless it is known to differ
+    void compareMix(); // all of the mix may have, unless that is known to differ
     // What the memory has changed so far is the doing of whoever is acting.
     void gather();
 
@@ -104,8 +104,8 @@ public:
     bool isTransferring() const { return transfer; }
     // Whether the console would take back the recall that was the last one here.
     bool knowsLastRecall() const;
-    // The same of settings: whether the console is known to hold what stands here. They can be asked for
-    // ahead of all else.
+    // Whether the console is known to hold what stands here of these settings. They can be asked for ahead of
+    // all else.
     bool knows(const ParamAddress& setting) const;
     bool knows(std::span<const UndoStep::Change> settings) const;
     bool isInDoubt() const;  // about any, and about to learn of all
@@ -120,20 +120,28 @@ public:
     bool follows(const RecordNumber& entry) const;
     // Whether the console has entries that are still to come here, be the cable out or not.
     bool awaitsEntries() const;
+    // The same since a break, if it is still that console.
+    bool awaitsRest() const { return restIsToCome; }
 
     int valueHere(const ParamAddress& address) const;
-    // Whether the console holds something else there that can't be followed. No hand can go on from it.
+    // Whether the console holds something else there that this editor can't take over. No hand can go on from
+    // it.
     bool isKeptApart(const ParamAddress& value) const { return ledger.isKeptApart(value); }
     // Unless both follow each other, a selection made on one side alone stays there.
     bool isOwnSelection(const ParamAddress& address) const;
     // Whether something from the console may have got lost since the mix was proven, who it is since then,
     // and whether it is known why the mix differs.
     bool hasMissed() const { return since.missed; }
+    // After a break the console may come back without a mix, or be a new one. Nothing of it is followed
+    // before one setting is found that somebody has made there.
+    bool mayHaveLostItsMix() const;
+    void foundItsMix() { since.itsMixIsFound = true; }
+    bool wasChangedSince(const ParamAddress& value) const { return ledger.isOvertaken(value, since.from); }
     Console consoleThere() const { return since.console; }
     void recognise(Console now);
     bool isExplained() const { return since.explained || since.fills || holdsNoWork(standing); }
-    // Whether it may be another console's. Then its values are judged together: a few would look like the
-    // doing of this console's user.
+    // Whether the mix may be another console's. Then its values are judged together: a few would look like
+    // the doing of this console's user.
     bool mayBeStranger() const {
         return since.missed && !isExplained() && since.console != Console::Familiar;
     }
@@ -144,6 +152,9 @@ public:
 
     // ---- The console's answers, under the API lock
 
+    // It has answered a question with so many touches before it, or none at all.
+    void wasHeard(unsigned asked) { doneUnheard &= asked < lastDone; }
+    void wasNotHeard();
     void learn(const ParamAddress& address, int theirs); // what only the console knows
     void answered(const ParamAddress& setting);          // that was asked for by itself
     // What is proven by now may bring the two closer. The windows are told how they stand.
@@ -154,9 +165,9 @@ public:
     unsigned touches() const; // before a question
     void proven(const ParamAddress& address, unsigned asked);
     void proven(const RecordNumber& record, unsigned asked, std::span<const std::byte> theirs);
-    // Who has changed it since it was last proven, or since a synchronisation of everything began.
+    // Who has changed an item since it was last proven, or since a synchronisation of everything began.
     Hand handOn(const SharedItem& item) const;
-    // Whether it has changed after so many touches.
+    // Whether an item has changed after so many touches.
     bool isOvertaken(const SharedItem& item, unsigned asked) const { return ledger.isOvertaken(item, asked); }
 
     // While one exists, nothing else is asked. Not under the API lock.
@@ -192,8 +203,10 @@ private:
     void fetch(const RecordNumber& live);
     void askForLevels(Clock::time_point now);
     void releaseSelectKeys();
+    bool isOwnConsole() const;
     void touch(const SharedItem& item, Hand by);
-    // That explains what the mix differs in. But once something was missed, it may be another console's.
+    // What was told explains what the mix differs in. But once something was missed, it may be another
+    // console's.
     void toldOfMuch() { since.explained |= !since.missed; }
 
     CorvanIMemAPI& api;
@@ -206,11 +219,17 @@ private:
     const Transfer* transfer = nullptr; // that runs
     struct SinceMixWasProven {
         bool missed = false; // something from the console, perhaps
+        unsigned from = 0;   // after so many touches
+        bool itsMixIsFound = false;
         Console console = Console::Unknown;
         int takenFromStranger = 0;
         bool explained = false; // whatever the mix differs in
         bool fills = false;     // the console's counts, whoever it is, and the rest is still to come
     } since;
+    // In a session that waits for the console's mix: this user's last act isn't known to have got there.
+    bool doneUnheard = false;
+    unsigned lastDone = 0;
+    bool restIsToCome = false;   // of the libraries, after a break: from the same console only
     bool entriesAreKnown = true; // which ones the console has whose mix an untouched session has taken
     bool recallWasKnown = true;  // as the windows were told
     Clock::time_point misunderstood;

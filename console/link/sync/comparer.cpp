@@ -169,7 +169,7 @@ bool Comparer::isBehind() const {
     const auto question = api.times.question;
     const auto now = Clock::now();
     if (now < postedUntil + question) return true;
-    // The next one is asked when the last one was given up, and its answer may lag even more.
+    // A question is asked when the last one was given up, and its answer may lag even more.
     const bool answersLate = lastTook > question && now < answeredAt + 3 * question;
     return (answersLate || now < toldAt + question) && now < answeredAt + longestQueue * question;
 }
@@ -178,14 +178,17 @@ void Comparer::asked(Clock::duration firstTakes) {
     if (!silentSince) silentSince = std::max(Clock::now(), postedUntil) + firstTakes;
 }
 
-// One lost answer silences nobody: signs of life come several times before a console counts as gone. So the
-// cable was out, and what was proven or learned before says nothing any more, be it amid the look after
-// another loss.
+// A single lost answer makes no silence, as signs of life come several times before a console counts as gone.
+// After a silence the cable was out, and what was proven or learned before says nothing any more, be it amid
+// the look after another loss.
 void Comparer::heard(int bytes) {
     constexpr int signs = 4;
     // A part of a record may have been on its way all the while, be it awaited any more or not.
     const auto onItsWay = std::chrono::duration_cast<Clock::duration>(bytes * Ledger::kByteByMidi);
     const ApiLocker lock(api.mutex());
+    // What was transferred before may be gone, such as by a lack of power.
+    if (agreement.isTransferring() && !wasHeardLately()) agreement.interrupted();
+    heardAt = Clock::now();
     const auto since = std::exchange(silentSince, {});
     // A sign of life is no answer. If that doesn't come either, the silence begins when it is due.
     if (isWaiting()) silentSince = std::max(Clock::now(), expectedBy);
@@ -193,6 +196,8 @@ void Comparer::heard(int bytes) {
     stopAsking(); // that got lost, too, and nobody is to take the console for gone on its account
     agreement.messageLost();
 }
+
+bool Comparer::wasHeardLately() const { return Clock::now() < heardAt + 2 * api.times.consoleSilence; }
 
 bool Comparer::isSilent() const {
     return silentSince && Clock::now() > *silentSince + api.times.handsRest + 2 * lastTook;
@@ -218,7 +223,7 @@ bool Comparer::takesAnswer(const ParamAddress& address, int value, const Questio
                            bool awaited) {
     const bool isOurs = its.question && its.question->by == Questions::By::Comparer;
     const bool wasAsked = isOurs || (its.question && awaited); // somebody has, and given it up
-    // Some consoles answer twice, or tell a neighbour as well. That is no news.
+    // Some consoles answer twice, or tell a neighbour's value as well. That is no news.
     const bool isAnswer = awaited || its.question || its.kind != Questions::Answer::None;
     const bool comesAlong =
         !isAnswer && answered && answered->at.module == address.module &&
@@ -267,7 +272,7 @@ void Comparer::identify(std::stop_token stop) {
         for (const std::span<const ParamAddress> list :
              {std::span(SyncLists::identity), std::span(SyncLists::cards), others})
             answered |= learn(list, stop);
-    // One that is starting up or loading has nothing to tell yet. An old one doesn't know the question.
+    // A console that is starting up or loading has nothing to tell yet. An old one doesn't know the question.
     const auto state = [&](int parameter) {
         if (!answered || stop.stop_requested()) return 0;
         return ask(paramAddress(kConsoleInfo, parameter, 0), api.times.consoleInformation, stop).value_or(0);
@@ -279,6 +284,7 @@ void Comparer::identify(std::stop_token stop) {
     identified = answered && !busy;
     if (identified) agreement.recognise(Console::Named);
     unanswered = answered ? 0 : unanswered + 1;
+    if (unanswered) agreement.wasNotHeard();
     if (!identified) notBefore = Clock::now() + api.times.pulse;
     agreement.settle();
 }
@@ -294,8 +300,8 @@ void Comparer::listen(std::stop_token stop) {
     agreement.settle();
 }
 
-// One that got lost is asked for again. If two in a row aren't answered, the long record that follows will
-// tell why, and also what becomes of those that have come.
+// A short record that got lost is asked for again. If two in a row aren't answered, the long record that
+// follows will tell why, and also what becomes of those that have come.
 void Comparer::askAhead(const RecordNumber& record, std::stop_token stop) {
     const auto asksFor = [&] {
         const ApiLocker lock(api.mutex());
@@ -337,7 +343,8 @@ void Comparer::compare(const Ledger::Next& next, unsigned before, std::stop_toke
 
 void Comparer::failed(const SharedItem& item, Outcome outcome, unsigned before) {
     if (outcome == Outcome::Unanswered && isBehind()) return ledger.postpone(item, Clock::now());
-    // It answers other questions, so it isn't the cable. This one is asked again in its turn.
+    // The console answers other questions, so it isn't the cable. This one is asked again when its time
+    // comes.
     if (ledger.hasFailed(item)) {
         if (std::holds_alternative<ParamAddress>(item))
             return ledger.proven(item, before, Clock::now()); // an older console doesn't know every value
@@ -376,7 +383,7 @@ Comparer::Outcome Comparer::compareEntry(const RecordNumber& entry, unsigned bef
     if (usage->more && usage->firstUsed == number) return compareRecord(entry, before, stop);
     const ApiLocker lock(api.mutex());
     if (stop.stop_requested()) return Outcome::Unanswered;
-    // That goes for all up to the next one that there is.
+    // So are all up to the next entry that there is.
     const int next = usage->more ? usage->firstUsed : kLiveRecords;
     for (int other = number + 1; other < next; ++other)
         if (!api.image().library(kind)->IsEntryUsed(other))

@@ -25,7 +25,7 @@ public:
     // ---- Any thread
 
     void heard(int bytes); // of any message from the console
-    // Whether there is nothing open that could be asked for.
+    // Whether nothing is open that could be asked for.
     bool isResting();
     void wake();
     // The answer that is awaited won't come any more, and the next one may be of another console.
@@ -38,8 +38,11 @@ public:
     bool knowsConsole() const { return identified; }
     void askWho() { identified = false; } // is there, before anything else
     bool isUnheard() const { return unanswered > 1; }
+    // Whether anything has come lately, whatever it was: some part of the longest record does.
+    bool wasHeardLately() const;
+    void beginsToListen() { heardAt = Clock::now(); }
     bool isConsoleBusy() const { return busy; } // with itself: it is starting up or loading
-    // A record was handed to the port at once. The console hears no question before it has the whole.
+    // A record was handed to the port at once. The console hears no question before it has all of that.
     void posted(int bytes);
     // Whether the console still gets such a record, or tells what its faders did a while ago, or answers as
     // late. What else is awaited comes after that.
@@ -51,8 +54,8 @@ public:
     // Somebody has asked the console for something. Nothing else comes while its first message takes its
     // time.
     void asked(std::chrono::steady_clock::duration firstTakes = {});
-    // Whether a value from the console is for ask(), be that still waiting or not, and must not get into the
-    // memory. It is awaited if any request has taken it.
+    // Whether a value from the console is for ask(), even if that no longer waits, and must not get into the
+    // memory. `awaited`: a request has taken it.
     bool takesAnswer(const ParamAddress& address, int value, const Questions::Answer& its, bool awaited);
     bool wasAnswered(const ParamAddress& address, int value) const {
         return answer.address == address && answer.value == value;
@@ -72,10 +75,11 @@ public:
     // The console's value, which the memory doesn't take.
     std::optional<int> ask(const ParamAddress& address, std::chrono::milliseconds timeout,
                            std::stop_token stop);
-    // Whether it answers what every console knows. Then one that it leaves unanswered is none of its values,
-    // for answers come in order.
+    // Whether the console answers what every console knows. If it does, but has left a question before that
+    // unanswered, it doesn't know that value, for answers come in order.
     bool isThere(std::chrono::milliseconds timeout, std::stop_token stop);
-    // Tells the agreement what only the console knows of these. Whether it has answered at all.
+    // Tells the agreement what only the console knows of these. Returns whether the console has answered at
+    // all.
     bool learn(std::span<const ParamAddress> addresses, std::stop_token stop);
 
 private:
@@ -119,6 +123,7 @@ private:
     Clock::time_point notBefore, planned, toldAt, answeredAt, postedUntil;
     Clock::time_point expectedBy = Clock::time_point::max(); // the answer
     int packetBytes = 0;                                     // at most, of the record that is awaited
+    Clock::time_point heardAt;
     std::optional<Clock::time_point> silentSince; // the first question after which nothing has come
     bool waits = false;                           // for an answer
     Clock::duration lastTook{};                   // of the answers

@@ -8,6 +8,7 @@
 #include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/agreement.h"
+#include "console/link/sync/initialmix.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/parameterlists.h"
 #include "console/SourceFiles/libraries/library.h"
@@ -25,7 +26,8 @@
 
 namespace {
 
-// The same when the same values differ again. Faders may be on their way.
+// A number that is the same when the same values differ again. Of faders, which may be on their way, the
+// levels count as well.
 std::size_t fingerprintOf(std::span<const ValueDifference> differences) {
     std::size_t print = 0;
     for (const ValueDifference& each : differences)
@@ -63,7 +65,7 @@ void Judge::judgeValue(const ParamAddress& address, int theirs, unsigned asked) 
     if (address == kHeardCues) proveSilentCues(theirs, asked);
 }
 
-// There are hundreds, of which the active group leaves few that may be on.
+// There are hundreds of cues, and only those of the active group may be on.
 void Judge::proveSilentCues(int activeThere, unsigned asked) {
     const auto prove = [&](Module cues) {
         for (int i = 0; i < api.image()[cues].instances(); ++i)
@@ -81,6 +83,7 @@ void Judge::judgeRecord(const RecordNumber& record, std::span<const std::byte> t
     const auto ours = MemoryRecords(api.image()).read(record.first, record.second);
     auto differences = differencesOf(record, ours, theirs);
     const bool wasInDoubt = agreement.isInDoubt();
+    if (agreement.mayHaveLostItsMix()) lookForWork(record, theirs);
     if (ledger.knows(record))
         judgeLive(record, std::move(differences), asked);
     else
@@ -88,6 +91,16 @@ void Judge::judgeRecord(const RecordNumber& record, std::span<const std::byte> t
     if (wasInDoubt) api.heldTurns().learned(record, theirs);
     hearCurrentTitle();
     if (record == kMix) agreement.turn(Turn::MixCame);
+}
+
+// What a hand has set since then says nothing of the rest. Two initial mixes differ in nothing that anybody
+// would miss.
+void Judge::lookForWork(const RecordNumber& live, std::span<const std::byte> theirs) {
+    if (live != kMix && !std::ranges::count(shortRecords(), live)) return;
+    const auto isTouched = [&](const ParamAddress& each) { return agreement.wasChangedSince(each); };
+    const auto ours = [&] { return MemoryRecords(api.image()).read(live.first, live.second); };
+    if (!isInitial(live, theirs, isTouched) || (live == kMix && isInitial(live, ours(), isTouched)))
+        agreement.foundItsMix();
 }
 
 // A part of the mix has come ahead of that. It can't tell whether it is another console's: only all of them
@@ -115,7 +128,7 @@ void Judge::judgeAhead() {
         });
         all.insert(all.end(), differences.begin(), differences.end());
     }
-    if (all.empty() || !ledger.isOpen(kMix)) return;
+    if (all.empty() || !ledger.isOpen(kMix) || agreement.mayHaveLostItsMix()) return;
     const LiveDifference found = whatIsKnownOf(kMix, all, 1);
     if (ruleOn(found, agreement.stands()) != Ruling::Take) return; // the mix will tell
     for (const auto& [record, answer] : parts)
@@ -123,7 +136,7 @@ void Judge::judgeAhead() {
     for (const ValueDifference& each : all) api.heldTurns().learned(each.address);
 }
 
-// It comes in parts.
+// The title of the current scene comes in parts.
 void Judge::hearCurrentTitle() {
     for (int part = kTitle1; part <= kTitle4; ++part)
         if (ledger.isOpen(paramAddress(kBackupLibraryTitle, part, kSceneLibrary))) return;
@@ -150,6 +163,7 @@ void Judge::judgeUsage(int kind, const UsedEntries& theirs, unsigned asked) {
 // ---- Live values
 
 void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked) {
+    agreement.wasHeard(asked);
     if (isOutOfDate(item, differences, asked)) return ledger.touch(item, Hand::Taken, Clock::now());
     std::erase_if(differences, [&](const auto& each) { return provesNothing(each, asked); });
     if (item == partWith(kSounding)) api.libraryLink().movedEntries().currentIsKnown();
@@ -158,6 +172,11 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     const bool canBeSame = keepApart(item, differences);
     if (differences.empty())
         return canBeSame ? proveLive(item, asked) : ledger.name(item, asked, Clock::now());
+    if (agreement.mayHaveLostItsMix()) {
+        if (item != SharedItem(kMix)) return ledger.touch(item, Hand::Taken, Clock::now());
+        return agreement.part(
+            QStringLiteral("the console has an empty mix: Re-Synchronize can send it yours"));
+    }
 
     const LiveDifference found =
         whatIsKnownOf(item, differences, ledger.differed(item, fingerprintOf(differences)));
@@ -196,7 +215,7 @@ bool Judge::provesNothing(const ValueDifference& each, unsigned asked) const {
            api.libraryLink().movedEntries().meansTheSame(each);
 }
 
-// That must not be taken along with the rest of a record. The two part if it is another console.
+// Who the console is must not be taken along with the rest of a record. If it is another one, the two part.
 void Judge::learnWhoItIs(std::vector<ValueDifference>& differences) {
     std::erase_if(differences, [&](const ValueDifference& each) {
         const bool tellsWho = std::ranges::count(SyncLists::identity, each.address);
@@ -239,6 +258,7 @@ LiveDifference Judge::whatIsKnownOf(const SharedItem& item, std::span<const Valu
             .recall = std::ranges::any_of(differences, tellsWhatSounds, &ValueDifference::address),
             .explained = agreement.isExplained(),
             .touched = expected,
+            .moreFollows = agreement.awaitsRest(),
             .console = agreement.consoleThere()};
 }
 
@@ -261,6 +281,7 @@ bool Judge::isLostThere(const SharedItem& item, const ValueDifference& each) con
 
 void Judge::takeLive(const SharedItem& item, std::span<const ValueDifference> differences,
                      const LiveDifference& found) {
+    if (agreement.hasMissed()) api.document().DSL_keepOlderFile();
     const auto lost = lostHere(item, differences); // which is forgotten once they are taken
     const auto isByItself = [](const ValueDifference& each) { return !isByProduct(each.address); };
     // What was missed may have been a recall of the scene that sounds.
@@ -293,7 +314,7 @@ std::optional<Judge::Lost> Judge::lostHere(const SharedItem& item,
     return Lost{*lost, ledger.wanted(lost->address)};
 }
 
-// It got lost on its way here or there, so the whole mix may be another one.
+// The message of a recall got lost, here or there, so the whole mix may be another one.
 void Judge::missedRecall(Console from) {
     api.mixOvertaken();
     api.image().marks.replaced(Marks::ofEntries(kSceneLibrary), kLiveMark, kLiveMark);
@@ -342,7 +363,7 @@ void Judge::recallAnswered(const RecordNumber& live, std::vector<ValueDifference
     if (!differences.empty()) take(live, differences);
 }
 
-// It may have been a part of a recall, with values that nobody knows to be touched.
+// The change may have been part of a recall, with other values that nobody knows to be touched.
 void Judge::tellTakenBack(const Lost& change) {
     const auto& [lost, wish] = change;
     ChangeNotice& notice = agreement.changeNotice();
@@ -358,7 +379,7 @@ void Judge::tellTakenBack(const Lost& change) {
         agreement.mayDiffer(lost.address, Hand::Nobody);
 }
 
-// Both users have turned to it at the same time, and what the console's has done counts.
+// Both users have changed the value at the same time, and what the console's user did counts.
 void Judge::tellReplaced(const ParamAddress& address, int wanted) {
     if (agreement.valueHere(address) == wanted || isByProduct(address)) return;
     if (ownerOf(address) != Owner::Both) return;
@@ -374,7 +395,7 @@ void Judge::askForScene() {
         meetStranger();
 }
 
-// Its user may have stored just this one meanwhile. So it takes two to be another show.
+// The console's user may have stored just this scene meanwhile. So two must differ to make it another show.
 void Judge::missScene(const RecordNumber& scene) {
     ledger.touch(scene, Hand::Nobody, Clock::now());
     ledger.bind(scene, Bond::Unknown);
@@ -384,7 +405,7 @@ void Judge::missScene(const RecordNumber& scene) {
     ledger.askOnlyFor(*another, Clock::now());
 }
 
-// Its mix tells whether the two can go on. Not a fader of it is taken before.
+// The console's mix tells whether the two can go on. Not a fader of it is taken before.
 void Judge::meetStranger() {
     agreement.recognise(Console::Foreign);
     ledger.askOnlyFor(kMix, Clock::now());
@@ -459,7 +480,7 @@ EntryDifference Judge::differenceOf(const RecordNumber& entry, std::span<const s
     const auto wasTouched = [&](const ValueDifference& each) {
         const ParamAddress& address = each.address;
         if (entry.first == kSceneLibrary) return mayHaveCrossed(address, each.theirs);
-        // It doesn't say of which channel it was stored.
+        // A preset doesn't say of which channel it was stored.
         const auto channels = std::views::iota(0, api.image()[address.module].instances());
         return std::ranges::any_of(channels, [&](int channel) {
             return mayHaveCrossed(paramAddress(address.module, address.parameter, channel), each.theirs);

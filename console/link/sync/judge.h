@@ -36,7 +36,7 @@ public:
     void judgeUsage(int kind, const UsedEntries& theirs, unsigned asked);
     void judgeAhead(); // what has come ahead of the mix, if that is all
     void forgetAhead() { ahead.clear(); }
-    // As it is: the console has applied its rules already.
+    // Stores the console's values as they are: it has applied its rules already.
     void take(const SharedItem& item, std::span<const ValueDifference> differences);
     // What the console has made of a recall.
     void recallAnswered(const RecordNumber& live, std::vector<ValueDifference> differences, unsigned asked);
@@ -58,6 +58,7 @@ private:
     void learnWhoItIs(std::vector<ValueDifference>& differences);
     bool keepApart(const SharedItem& item, std::vector<ValueDifference>& differences);
     void proveLive(const SharedItem& item, unsigned asked);
+    void lookForWork(const RecordNumber& live, std::span<const std::byte> theirs);
     // The same difference was found so many times.
     LiveDifference whatIsKnownOf(const SharedItem& item, std::span<const ValueDifference> differences,
                                  int times);

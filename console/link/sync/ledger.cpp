@@ -173,7 +173,7 @@ void Ledger::name(const SharedItem& item, unsigned asked, Time now) {
         // What was stored there from here is still meant by an edit of its row.
         if (state.bond != Bond::Commanded) state.bond = Bond::Unknown;
         state.lasts |= isEntry(item);
-        // A value has its next turn with its record.
+        // A value is compared again along with its record.
         const SharedItem whole = state.within.value_or(item);
         namedLike(whole).insert(whole);
         if (!state.lasts) items.erase(item);
@@ -222,7 +222,7 @@ void Ledger::judgeLater(const SharedItem& item, Time now) {
 
 void Ledger::answered(const SharedItem& item) {
     failing.erase(item);
-    // That was ahead of its record. Should it be open still, it comes with that.
+    // The value was asked for ahead of its record. If it is still open, it comes with that.
     if (const auto found = items.find(item); found != items.end() && found->second.within)
         found->second.urgent = false;
 }
@@ -349,7 +349,7 @@ bool Ledger::isTouched(const SharedItem& item) const {
 
 // ---- What comes next
 
-// Opens and answers the records of which so many values were touched that it takes less to ask for the whole.
+// Opens and returns the records of which so many values were touched that it takes less to ask for the whole.
 std::set<SharedItem> Ledger::joinTouches(Time now) {
     std::map<SharedItem, int> asked;
     for (const auto& [item, state] : items)

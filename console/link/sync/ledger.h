@@ -16,7 +16,7 @@
 //
 // "When" means two things. Whether an answer proves something is a matter of order: what happens is numbered,
 // and a question bears the newest number before it (`asked`). How long hands have rested, or an item has
-// waited for its turn, is a matter of time.
+// waited, is a matter of time.
 class Ledger {
 public:
     using Time = std::chrono::steady_clock::time_point;
@@ -31,8 +31,8 @@ public:
     // changed.
     void open(const SharedItem& item, Hand by, Time now);
     void touch(const SharedItem& item, Hand by, Time now);
-    // What the user here has made of it, which counts until it is proven, and where the console was told to
-    // set it.
+    // What the user here has made of a value, which counts until it is proven, and where the console was told
+    // to set it.
     struct Wish {
         int value;
         ParamAddress sentTo;
@@ -46,7 +46,8 @@ public:
     void renumber(const PlaceOf& placeOf, Time now);
     void wantNothing(const ParamAddress& address); // any more: the console's was taken
     void wantNothing();                            // a recall has replaced it all
-    // It has changed, be it compared or not. An answer that this has crossed is out of date.
+    // The item has changed, whether it is compared or not. An answer that has crossed the change is out of
+    // date.
     void overtake(const SharedItem& item, Hand by = Hand::Nobody);
     // The console holds something else in this record than anybody here has seen: it is due at once.
     void replace(const RecordNumber& record, Time now);
@@ -54,10 +55,10 @@ public:
     // Nothing else is asked before this has come, which tells whose console or whose mix it is.
     void askOnlyFor(const RecordNumber& record, Time now);
     bool isAskedAlone(const RecordNumber& record) const { return alone == record; }
-    // Somebody may turn to this value of it at once: it comes ahead of the whole.
+    // A hand may turn this value at once, so it is asked for ahead of its record.
     void askFirst(const ParamAddress& address, Hand by, Time now);
-    // It is proven, but may still change there without a word: at this time it is compared once more, which
-    // holds up nothing.
+    // The item is proven, but may still change there without a word. At this time it is compared once more,
+    // which holds up nothing.
     void lookAgain(const SharedItem& item, Time at) { items.at(item).lookAt = at; }
     // Anything may have been missed.
     void openAll(Time now);
@@ -67,46 +68,46 @@ public:
     void interrupted();
     // The console may hold another show. No entry is common until it is proven, but for those being sent.
     void doubtEntries(Time now);
-    // What nobody has touched counts as changed by this hand.
+    // Opens the whole mix. What nobody has touched counts as changed by this hand.
     void openMix(Time now, Hand by);
-    // Everything, with nobody's touches left.
+    // Opens everything, and forgets who has touched what.
     void startAnew(Time now, bool withLibraries);
 
     // The newest number, for a question. What was touched after that isn't proven by its answer.
     unsigned touches() const { return newest; }
     void proven(const SharedItem& item, unsigned asked, Time now);
     void provenEntry(const RecordNumber& entry, unsigned asked, int bytes, Time now);
-    // It differs and stays so. It is open no more, and waits for its next turn.
+    // The item differs and stays so. It is open no more, and is compared again when its time comes.
     void name(const SharedItem& item, unsigned asked, Time now);
-    // In these values the console can't be followed: it has one that can't stand here, or another at each
-    // look.
+    // These values can't be made equal: the console has one that can't stand here, or another at each look.
     void keepApart(const SharedItem& item, std::span<const ParamAddress> values);
     bool isKeptApart(const ParamAddress& value) const { return apart.contains(value); }
     // Entries from files that aren't to be sent any more: the console holds others, until they are compared.
     void nameUnsent();
-    // How often in a row it has differed in this very way since somebody touched it. The more looks it has
-    // taken by then, the longer is the rest before the next one.
+    // Returns how often in a row the item has differed in this very way since somebody touched it. The more
+    // looks that has taken, the longer is the rest before the next one.
     int differed(const SharedItem& item, std::size_t fingerprint);
-    // That was no attempt to make it equal: something else has to be asked first.
+    // The last look doesn't count as an attempt to make the item equal: something else has to be asked first.
     void judgeLater(const SharedItem& item, Time now);
-    // It was made equal: if it differs again, that is for another reason.
+    // The item was made equal: if it differs again, that is for another reason.
     void forgive(const SharedItem& item) { items.at(item).attempts = 0; }
-    // No usable answer came. Another one is asked for before it.
+    // No usable answer came. Another item is asked for before this one.
     void failed(const SharedItem& item, Time now);
     void postpone(const SharedItem& item, Time now); // only that
     void answered(const SharedItem& item);
     bool hasFailed(const SharedItem& item) const { return failing.contains(item); }
 
-    // It was stored on both sides, each time from the mix there.
+    // The entry was stored on both sides, each time from the mix there.
     void stored(const RecordNumber& entry);
-    // Whether a change of this value may have crossed that: it is younger, or wasn't proven yet. One that was
-    // taken from the console since may be older than the store there, or not.
+    // Whether a change of this value may have crossed the store: it is younger, or wasn't proven yet. A value
+    // that was taken from the console since may be older than the store there, or not.
     bool mayHaveCrossed(const RecordNumber& entry, const ParamAddress& address) const;
     bool wasTakenSince(const RecordNumber& entry, const ParamAddress& address) const;
 
     Bond bondOf(const RecordNumber& entry) const;
     void bind(const RecordNumber& entry, Bond bond);
-    // The last store is taken back on both sides, or done again: so the two stand to what that has replaced.
+    // The last store was taken back on both sides, or done again. The entry that it had replaced gets its old
+    // bond.
     void takeBack(const RecordNumber& entry);
 
     bool isOpen(const SharedItem& item) const;
@@ -114,7 +115,7 @@ public:
     bool openedSince(const SharedItem& item, unsigned asked) const;
     bool isOvertaken(const SharedItem& item, unsigned asked) const;
     Hand handOn(const SharedItem& item) const;
-    // Whether anything is known to have happened to it since it was proven.
+    // Whether anything is known to have happened to the item since it was proven.
     bool isTouched(const SharedItem& item) const;
     bool mixIsProven() const { return openInMix == 0; }
     bool allIsProven() const { return openInMix == 0 && openEntries == 0; }
@@ -123,7 +124,8 @@ public:
     }
     bool mixAgrees() const { return namedInMix.empty(); }
     bool allAgrees() const { return namedInMix.empty() && namedEntries.empty(); }
-    // Those of the mix, if there are any. Single values, where it is just these.
+    // The items that are named: of the mix, if there are any, else entries. Single values, where just these
+    // differ.
     std::set<SharedItem> named() const;
 
     struct Next {
@@ -161,7 +163,7 @@ private:
         std::size_t fingerprint = 0; // of the last one
         Time touchedAt{};            // if it was touched since it was proven
         Time waitsFrom{};            // when it was opened or proven, or no answer came
-        Time lookAt{};               // again, whatever else has its turn
+        Time lookAt{};               // compared again then, whatever else is due
     };
     using Items = std::map<SharedItem, State>;
 
@@ -179,7 +181,7 @@ private:
     // What comes first of all that is due.
     enum class Rank {
         WhatSounds, // one lost recall may be behind hundreds of differences
-        Touched,    // by somebody, or somebody turns to it
+        Touched,    // by somebody, or a hand may turn it
         Followed,   // may have changed along with others, or was just taken
         Record,     // of live values
         Value,      // any other

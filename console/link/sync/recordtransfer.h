@@ -13,7 +13,7 @@ class CorvanIMemAPI;
 // The numbers of a library's entries that hold data.
 using UsedEntries = std::bitset<512>;
 
-// Whoever awaits a block is handed the bodies of bulk dumps and says whether they brought more of it. The
+// Hands the bodies of bulk dumps to whoever awaits a block, and hears whether they brought more of it. The
 // thread that reads the port does so before any later message: what the console changes after sending the
 // block must not be lost under it. Under the API lock.
 class BlockReception {
@@ -61,7 +61,8 @@ public:
     // The first run of them from here on.
     std::optional<LibraryUsage> usage(const TBulkBlockInfo& row, int start);
 
-    // Each time after the first has a note for the progress text.
+    // Tries until it works, but not for ever. From the second time on, `retry` is a note for the progress
+    // text.
     Result attempt(const std::function<Result(const QString& retry)>& once);
 
 private:

@@ -14,6 +14,8 @@ Standing after(Standing now, Turn turn) {
         return holdsNoWork(now) ? Blank : now == Apart ? Apart : Interrupted;
     case Turn::MixProven:
         return now == Interrupted ? MixOnly : now;
+    case Turn::Return:
+        return now == Interrupted ? Together : now;
     case Turn::AllProven:
         return now == Apart ? Apart : Together;
     case Turn::Parting:
@@ -49,7 +51,7 @@ const char* nameOf(Standing standing) {
 
 Bond after(Bond now, EntryNews news, Standing standing) {
     using enum Bond;
-    // Whoever waits for the console's answer to a command or a record of his own may see it cross the news.
+    // A command or a record from here that is under way may cross the news.
     const bool underWay = now == Commanded || now == Posted;
     switch (news) {
     case EntryNews::Edited:
@@ -83,14 +85,14 @@ Ruling ruleOn(const LiveDifference& found, Standing standing) {
     // What counted as the answer may be a move of the console's user that crossed the question.
     if (found.single && found.changedHere && found.times == 1) return Ruling::AskAgain;
     if (standing == Standing::Interrupted && found.changedHere) return Ruling::Part;
-    const bool isMuch = found.recall || found.values > handful;
+    const bool isMuch = found.recall || found.values > handful || found.moreFollows;
     if (!found.explained && (isMuch || !found.touched) && found.console == Console::Unknown)
         return Ruling::AskWho;
     if (!found.explained && isMuch) {
         if (found.console == Console::Named || found.console == Console::Doubtful) return Ruling::AskForScene;
         if (found.console == Console::Foreign && found.values > handful) return Ruling::Part;
     }
-    // Once it was named, it gets one more try in each of its turns.
+    // Once it was named, it gets one more try each time it is compared again.
     return found.times > mostTaken && found.times % 2 == 0 ? Ruling::Name : Ruling::Take;
 }
 

@@ -104,7 +104,7 @@ void TTotalRecallTask::transfer() {
         api.agreement().comparer().learn(cards, stopSource.get_token()); // the rate limits their formats
         requestParameters(QStringLiteral("Receiving intial Prologue..."), initialPrologue);
         if (good() && order.upload && !api.MAPI_passwordsMatch(nullptr)) result = kOtherPassword;
-        // These come with all that follows from them.
+        // The values of the prologue come with all that follows from them, so no rules run.
         plainAnswers = true;
         requestParameters(QStringLiteral("Receiving Prologue..."), prologue);
         plainAnswers = false;
@@ -198,7 +198,7 @@ Result TTotalRecallTask::askFor(const QString& text, std::span<const ParamAddres
         answer = records.attempt([&](const QString& retry) {
             if (!retry.isEmpty()) progress.setText(full + retry);
             const Result answered = requestParameter(address, std::min(timeout, api.times.question));
-            // Not every console has all functions. One whose answer got lost is compared afterwards.
+            // Not every console has all functions. A value whose answer got lost is compared afterwards.
             const bool isLacking = answered == kTimedOut && mayLack &&
                                    api.agreement().comparer().isThere(timeout, stopSource.get_token());
             return isLacking ? S_OK : answered;

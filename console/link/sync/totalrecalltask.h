@@ -36,11 +36,11 @@ public:
     bool wasCancelled() const { return stopped(); }
     bool wasRefused() const; // for what the console is, before anything was moved
 
-    // Both are final once it has ended. What ended it; 0 for success.
+    // What ended the synchronisation; 0 for success. Final once it has ended, like softError().
     Result error() const { return result; }
     // The last failure of a block that didn't end it.
     Result softError() const { return blockError; }
-    // The last state has been told; nothing is after this.
+    // Nothing more is told of the progress after this.
     void closeProgress() { progress.close(); }
 
 private:
@@ -53,7 +53,7 @@ private:
     int shareOf(const TBulkBlockInfo& row, int index) const;
     void note(Result answer); // a failure ends it
 
-    // Each keeps the first failure in `result`.
+    // The steps of a synchronisation. Each keeps the first failure in `result`.
     void readConsoleState();
     void switchCodecOff();
     void requestParameters(const QString& text, std::span<const ParamAddress> list);
@@ -62,7 +62,7 @@ private:
     void transferLiveBlocks(bool onlyOvertaken = false);
     void transferLibraries();
 
-    // Until one isn't answered; the last answer.
+    // Asks for the values in turn, until one isn't answered. Returns the last answer.
     Result askFor(const QString& text, std::span<const ParamAddress> list, std::chrono::milliseconds timeout);
     bool takesPart(const TBulkBlockInfo& row, bool entries) const;
     bool isWanted(int kind, int index) const;

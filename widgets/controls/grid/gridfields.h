@@ -16,7 +16,7 @@ public:
     // The bit of a field in its channel's value. 0 for a field that no bit is left for.
     quint32 mask(int channel, int field) const;
     int firstBit = 1; // the bit of field 0, counted from 1
-    // Another order of the bits for ranges of channels: "0,35:0,12,1;36,47:0,11,12". Adds to what was set.
+    // Gives ranges of channels another order of the bits: "0,35:0,12,1;36,47:0,11,12". Adds to what was set.
     void addBitOrder(const QString& text);
 
 private:

@@ -17,7 +17,7 @@ public:
 
     const QString& pointerImgFilename() const { return m_markerName; }
     const CVEQModel& model() const { return m_model; }
-    // Both ends of the level axis, in dB.
+    // The ends of the level axis, in dB.
     std::pair<double, double> levels() const { return {m_bottom, m_top}; }
 
     QSize sizeHint() const override;
