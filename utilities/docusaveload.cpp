@@ -212,6 +212,7 @@ Result TDocuSaveLoad::ended(Result result, const QString& name, int format) {
         saved = false;
         DSL_setDocumentDirty(true);
     } else if (format == 0) {
+        if (name != documentName) keepsOlder = false; // the older one stays under its own name
         DSL_setDocumentName(name);
         lastFile = {name, digestOf(name)};
         entriesOfFile = entries();
@@ -241,7 +242,7 @@ bool TDocuSaveLoad::mayReplace(QWidget* parent, const QString& name, const QStri
 // Empty when there was nothing to keep, or it is on the disk.
 QString TDocuSaveLoad::whyNotKeptBeside(const QString& name) {
     const bool isOwn = QFileInfo::exists(name) && QFileInfo(name) == QFileInfo(documentName);
-    if (!keepsOlder.exchange(false) || !isOwn) return {};
+    if (!isOwn || !keepsOlder.exchange(false)) return {};
     QFile file(name);
     QSaveFile older(nameOfOlder(name));
     QString reason = whyNotOpened(file);
