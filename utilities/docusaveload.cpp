@@ -195,12 +195,14 @@ Result TDocuSaveLoad::keep(QWidget* parent, const QString& name, int format) {
     const bool wasDirty = DSL_documentDirty();
     if (format == 0) saved = true;
     DSL_setDocumentDirty(false);
+    const bool olderIsDue = keepsOlder;
     QString problem;
     const QString notKept = format == 0 ? whyNotKeptBeside(name) : QString();
     if (!notKept.isEmpty()) problem = notSaved(name, notKept);
     const Result result = notKept.isEmpty() ? write(name, format, problem) : E_FAIL;
     const bool changed = DSL_documentDirty() || (format != 0 && wasDirty);
     ended(result, name, format);
+    if (olderIsDue && result != S_OK && name != documentName) keepsOlder = true; // it still has its old file
     if (changed) DSL_setDocumentDirty(true);
     if (!problem.isEmpty()) user().fail(parent, captionFor(parent, DSL_caption()), problem);
     return result;
@@ -212,7 +214,6 @@ Result TDocuSaveLoad::ended(Result result, const QString& name, int format) {
         saved = false;
         DSL_setDocumentDirty(true);
     } else if (format == 0) {
-        if (name != documentName) keepsOlder = false; // the older one stays under its own name
         DSL_setDocumentName(name);
         lastFile = {name, digestOf(name)};
         entriesOfFile = entries();
@@ -242,7 +243,7 @@ bool TDocuSaveLoad::mayReplace(QWidget* parent, const QString& name, const QStri
 // Empty when there was nothing to keep, or it is on the disk.
 QString TDocuSaveLoad::whyNotKeptBeside(const QString& name) {
     const bool isOwn = QFileInfo::exists(name) && QFileInfo(name) == QFileInfo(documentName);
-    if (!isOwn || !keepsOlder.exchange(false)) return {};
+    if (!keepsOlder.exchange(false) || !isOwn) return {};
     QFile file(name);
     QSaveFile older(nameOfOlder(name));
     QString reason = whyNotOpened(file);
