@@ -195,12 +195,14 @@ Result TDocuSaveLoad::keep(QWidget* parent, const QString& name, int format) {
     const bool wasDirty = DSL_documentDirty();
     if (format == 0) saved = true;
     DSL_setDocumentDirty(false);
+    const bool olderIsDue = keepsOlder;
     QString problem;
     const QString notKept = format == 0 ? whyNotKeptBeside(name) : QString();
     if (!notKept.isEmpty()) problem = notSaved(name, notKept);
     const Result result = notKept.isEmpty() ? write(name, format, problem) : E_FAIL;
     const bool changed = DSL_documentDirty() || (format != 0 && wasDirty);
     ended(result, name, format);
+    if (olderIsDue && result != S_OK && name != documentName) keepsOlder = true; // it still has its old file
     if (changed) DSL_setDocumentDirty(true);
     if (!problem.isEmpty()) user().fail(parent, captionFor(parent, DSL_caption()), problem);
     return result;

@@ -205,6 +205,10 @@ TEST_F(Documents, TheFileFromBeforeABreakStaysBesideTheNewOne) {
         document.DSL_keepOlderFile();
         {
             const BadDisk disk(BadDisk::Full);
+            user.file = path("elsewhere.KTD");
+            EXPECT_LT(document.DSL_saveAs(nullptr, 0), 0);
+            user.file = path("show.KTD");
+            user.answers = {UserDialogs::Yes};
             EXPECT_LT(document.DSL_save(nullptr, 0), 0);
         }
         EXPECT_TRUE(content("show.KTD") == before);
