@@ -36,6 +36,12 @@ QString freeNameBeside(const QString& name) {
     }
 }
 
+// "show (before the break).KTD". One from an earlier evening stays.
+QString nameOfOlder(const QString& name) {
+    const QString older = QString(name).insert(extensionAt(name), QStringLiteral(" (before the break)"));
+    return QFileInfo::exists(older) ? freeNameBeside(older) : older;
+}
+
 // Console files and libraries have the same extension.
 QString contentOf(const QString& name) {
     QFile file(name);
@@ -43,6 +49,11 @@ QString contentOf(const QString& name) {
     const bool isKnown = whyNotOpened(file).isEmpty() && decoder.Start(file.readAll());
     const QString content = isKnown ? contentOfKind(decoder.kind()) : QString();
     return content.isEmpty() ? content : QStringLiteral("\n\nIt holds: %1").arg(content);
+}
+
+QString notSaved(const QString& name, const QString& reason) {
+    const QString text = QStringLiteral("Document \"%1\" not saved.").arg(name);
+    return reason.isEmpty() ? text : text + "\n\n" + reason;
 }
 
 // Empty for a file that can't be read.
@@ -69,7 +80,7 @@ void TDocuSaveLoad::DSL_setDocumentName(const QString& path) {
 void TDocuSaveLoad::forgetFile(const QString& proposedName) {
     proposal = proposedName;
     documentName.clear();
-    saved = false;
+    saved = keepsOlder = false;
 }
 
 void TDocuSaveLoad::DSL_registerExtension(const QString& extension, const QString& description) {
@@ -185,7 +196,9 @@ Result TDocuSaveLoad::keep(QWidget* parent, const QString& name, int format) {
     if (format == 0) saved = true;
     DSL_setDocumentDirty(false);
     QString problem;
-    const Result result = write(name, format, problem);
+    const QString notKept = format == 0 ? whyNotKeptBeside(name) : QString();
+    if (!notKept.isEmpty()) problem = notSaved(name, notKept);
+    const Result result = notKept.isEmpty() ? write(name, format, problem) : E_FAIL;
     const bool changed = DSL_documentDirty() || (format != 0 && wasDirty);
     ended(result, name, format);
     if (changed) DSL_setDocumentDirty(true);
@@ -225,6 +238,28 @@ bool TDocuSaveLoad::mayReplace(QWidget* parent, const QString& name, const QStri
                           question.arg(name) + contentOf(name));
 }
 
+// Empty when there was nothing to keep, or it is on the disk.
+QString TDocuSaveLoad::whyNotKeptBeside(const QString& name) {
+    const bool isOwn = QFileInfo::exists(name) && QFileInfo(name) == QFileInfo(documentName);
+    if (!keepsOlder.exchange(false) || !isOwn) return {};
+    QFile file(name);
+    QSaveFile older(nameOfOlder(name));
+    QString reason = whyNotOpened(file);
+    if (reason.isEmpty()) {
+        const QByteArray content = file.readAll();
+        reason = file.error() == QFile::NoError
+                     ? whyNotSaved(older, content)
+                     : QCoreApplication::translate("QFile", file.errorString().toUtf8());
+    }
+    if (reason.isEmpty()) {
+        olderFileKept(older.fileName());
+        return {};
+    }
+    keepsOlder = true;
+    proposal = freeNameBeside(name);
+    return QStringLiteral("The file as it was can't be kept beside it: %1").arg(reason);
+}
+
 // The new file takes the old one's place only when all of it is on the disk.
 Result TDocuSaveLoad::write(const QString& name, int format, QString& problem) {
     QSaveFile file(name);
@@ -239,8 +274,7 @@ Result TDocuSaveLoad::write(const QString& name, int format, QString& problem) {
     if (aborted(result)) return result;
     const QString reason = result == S_OK ? whyNotSaved(file, content) : QString();
     if (result == S_OK && reason.isEmpty()) return S_OK;
-    problem = QStringLiteral("Document \"%1\" not saved.").arg(name);
-    if (!reason.isEmpty()) problem += "\n\n" + reason;
+    problem = notSaved(name, reason);
     return result == S_OK ? E_FAIL : result;
 }
 

@@ -69,6 +69,10 @@ public:
     // without a file: that of the present one stays as it is, and saving proposes a name beside it.
     Result DSL_replaceContents(QWidget* parent, const std::function<Result()>& replace);
 
+    // Something else than this user may have replaced what the file holds. So the next save under its name
+    // keeps the file as it is beside the new one. Any thread.
+    void DSL_keepOlderFile() { keepsOlder = true; }
+
     // Of a file's heading, "Version;4.00;Name;TALVO Editor": whether it names this kind, or this whole
     // version.
     static bool DSL_checkFileFormat(const QString& kind, const QVariant& info);
@@ -83,6 +87,7 @@ protected:
     virtual Entries entries() const { return {}; }
     // What a file that is saved now would lack, if anything.
     virtual QString stillToCome() const { return {}; }
+    virtual void olderFileKept(const QString& /*name*/) {}
     // The document has none from now on.
     void forgetFile(const QString& proposedName = {});
 
@@ -98,13 +103,15 @@ private:
     Result chooseFile(QWidget* parent, QString& name, int& format);
     bool mayReplace(QWidget* parent, const QString& name, const QString& question);
     Result keep(QWidget* parent, const QString& name, int format);
+    QString whyNotKeptBeside(const QString& name);
     Result write(const QString& name, int format, QString& problem);
     Result load(QWidget* parent, int arg, QString name);
     Result ended(Result result, const QString& name, int format);
 
     bool dirty = false;
     bool failureTold = false;
-    std::atomic<bool> saved = false;         // has a file of format 0
+    std::atomic<bool> saved = false; // has a file of format 0
+    std::atomic<bool> keepsOlder = false;
     std::pair<QString, QByteArray> lastFile; // that was read or written here: its name and digest
     Entries entriesOfFile;                   // of that one
     QString proposal;                        // of a name for a file that it doesn't have yet

@@ -232,15 +232,20 @@ void AskUser2Sync::countThere() {
             consoleEntries = all;
             showConsequence();
         });
+        postToGui(this, [this, hasMix = extended->MAPI_consoleHasMix(stop)] {
+            consoleHasMix = hasMix;
+            showConsequence();
+        });
     });
 }
 
-// What is live on the console can't be saved here first, so Return doesn't replace it.
+// What is live on the console can't be saved here first, so Return doesn't replace it. Nor does it fetch an
+// empty mix. Online that is no question: both have the same.
 void AskUser2Sync::showConsequence() {
     if (!memory()) return;
     replaced->setText(consequence());
-    buttons->button(toConsole->isChecked() ? QDialogButtonBox::Cancel : QDialogButtonBox::Ok)
-        ->setDefault(true);
+    const bool isHarmless = !toConsole->isChecked() && consoleHasMix.value_or(isLinked(*memory()));
+    buttons->button(isHarmless ? QDialogButtonBox::Ok : QDialogButtonBox::Cancel)->setDefault(true);
 }
 
 // All that is replaced on the side that takes, as far as it is known what the console holds.
@@ -260,8 +265,8 @@ QString AskUser2Sync::consequence() const {
                 "user-defined keys and preferences.";
     else
         told << "What is heard stays as it is."
-             << QString("The console's %1%2 take the place of those here%3.")
-                    .arg(parts, countOf(there), countOf(here));
+             << QString("The console's %1%2%3 take the place of those here%4.")
+                    .arg(consoleHasMix.value_or(true) ? "" : "empty ", parts, countOf(there), countOf(here));
     if (!withLibraries) told << "Scenes and presets stay.";
     if (here && there)
         if (const QString lost = sends ? lossOf(*there, *here) : lossOf(*here, *there); !lost.isEmpty())

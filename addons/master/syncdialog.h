@@ -66,6 +66,7 @@ private:
     QLabel* const replaced;
     QDialogButtonBox* const buttons;
     std::optional<LibraryEntries> consoleEntries;
+    std::optional<bool> consoleHasMix; // that anybody has worked at
     std::jthread counting;
 
     SharedSyncSelection selection; // everything without one

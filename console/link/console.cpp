@@ -65,6 +65,11 @@ bool CorvanIMemAPI::isArriving() {
     return arriving->arrives() || agreeing->comparer().isBehind();
 }
 
+bool CorvanIMemAPI::wasHeardLately() {
+    const ApiLocker lock(mutex());
+    return agreeing->comparer().wasHeardLately();
+}
+
 void CorvanIMemAPI::distributeNow() {
     if (MemAPITask* const task = MAPI_memTask(nullptr)) task->processAll();
 }
@@ -137,6 +142,7 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
     if (!(MAPI_online() & Online::Wanted)) {
         // Offline too, the question before a synchronisation asks what the console holds.
         if (incoming.kind == Kind::Command) requests().offer({.bytes = incoming.body});
+        if (incoming.kind == Kind::BulkDump) arriving->take(incoming.body);
         return S_OK;
     }
     switch (incoming.kind) {

@@ -13,6 +13,7 @@
 
 #include <QApplication>
 #include <QEventLoop>
+#include <QFileInfo>
 
 namespace {
 
@@ -67,7 +68,7 @@ void CorvanIMemAPIQObject::otherDeviceResponded(int device) {
 
 void CorvanIMemAPIQObject::consoleNotResponding() {
     // A block may keep a slow cable busy for longer than this, and so may all that the console has to tell.
-    if (api.synchronizer().running() || api.isArriving()) return;
+    if (api.synchronizer().running() ? api.wasHeardLately() : api.isArriving()) return;
     api.switchOnline(0, Online::Answers | Online::OtherDevice);
     emitOnlineChanged();
 }
@@ -120,6 +121,11 @@ QString CorvanIMemAPIQObject::notice() const {
     const bool isNews = std::chrono::steady_clock::now() <= leftOutAt + api.times.notice;
     const bool isNewest = lost.isEmpty() || leftOutAt > api.agreement().changeNotice().toldAt();
     return isNews && isNewest && !leftOut.isEmpty() ? leftOut : lost;
+}
+
+void CorvanIMemAPIQObject::olderFileKept(const QString& name) {
+    const ApiLocker lock(api.mutex());
+    tellLeftOut(QStringLiteral("The file as it was is kept as %1").arg(QFileInfo(name).fileName()));
 }
 
 void CorvanIMemAPIQObject::tellLeftOut(const QString& what) {

@@ -92,6 +92,7 @@ public slots:
 private:
     Entries entries() const override;
     QString stillToCome() const override;
+    void olderFileKept(const QString& name) override;
     template <class Signal> void emitOnGui(Signal signal) {
         onGui([=, this] { (this->*signal)(); });
     }

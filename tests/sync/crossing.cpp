@@ -1,5 +1,6 @@
 #include "tests/sync/crossing.h"
 
+#include "console/link/heldturns.h"
 #include "console/link/sync/librarylink.h"
 
 #include <QIODevice>
@@ -497,10 +498,11 @@ void Crossing::handsMove() {
 
 void Crossing::handsRest() {
     if (listening) return;
-    {
+    eventually([this] { // a typed level of a pair waits until the console has told where both are
         const MemLocker lock(*desk.api);
         desk.api->distributeNow();
-    }
+        return !desk.api->heldTurns().isHolding();
+    });
     desk.awaitOutbox(kPatience);
     eventually([this] { return desk.toConsole.idle(); }, kPatience);
     desk.console.forget();

@@ -414,15 +414,11 @@ TEST(Equality, ShowsNothingFromBeforeARecall) {
             const MemLocker lock(*desk.api);
             desk.library(kSceneLibrary).Recall(0, 0, 5, Change::All);
         }
-        bool isShown = false;
-        eventually(
-            [&] {
-                isShown |= desk.value(fader.element, fader.parameter, fader.channel) == before ||
-                           desk.value(kBackupInputHA, kHAGain, gain.channel) == 50;
-                return isShown;
-            },
-            250);
-        EXPECT_EQ(isShown, isSafe);
+        const auto isShown = [&] {
+            return desk.value(fader.element, fader.parameter, fader.channel) == before ||
+                   desk.value(kBackupInputHA, kHAGain, gain.channel) == 50;
+        };
+        EXPECT_EQ(isSafe ? eventually(isShown) : eventually(isShown, 250), isSafe);
         EXPECT_EQ(desk.console.value(fader), isSafe ? before : stored);
         EXPECT_EQ(desk.difference(), "");
     }

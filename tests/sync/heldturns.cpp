@@ -29,16 +29,17 @@ struct Stage : Desk {
         toConsole.become({.secondsPerByte = secondsPerByte});
     }
     void notch(int by, const wire::Address& at = fader) { Desk::notch(at, by); }
-    // On a busy machine, or behind something long, the console may answer too late for a notch. That is told,
-    // and one more does it.
-    void notchUntilItMoves(int by, const wire::Address& at = fader, const wire::Address& own = fader) {
+    // On a busy machine, or behind something long, the console may answer too late for a hand. That is told,
+    // and once more does it.
+    void notchUntilItMoves(int by, const wire::Address& at = fader, const wire::Address& own = fader,
+                           int notches = 1) {
         const int before = levelThere(own);
         const auto isOver = [&] {
             return levelThere(own) != before || api->document().notice().contains("stays as it is");
         };
-        for (int notches = 0; notches < 50 && levelThere(own) == before; ++notches) {
+        for (int tries = 0; tries < 50 && levelThere(own) == before; ++tries) {
             api->document().tellLeftOut({});
-            notch(by, at);
+            for (int i = 0; i < notches; ++i) notch(by, at);
             EXPECT_TRUE(eventually(isOver)) << "nothing has moved, and nobody was told";
         }
     }
@@ -127,8 +128,7 @@ TEST(HeldTurns, GoOnFromWhereTheConsoleIs) {
             SCOPED_TRACE(std::string(name) + (line > 0 ? ", over a MIDI cable" : ""));
             Stage stage(line);
             act(stage);
-            for (int notches = 0; notches < 3; ++notches) stage.notch(1);
-            EXPECT_TRUE(eventually([&] { return stage.levelThere() != Stage::closed; }));
+            stage.notchUntilItMoves(1, Stage::fader, Stage::fader, 3);
             EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::closed + 3; }))
                 << stage.levelThere();
             stage.notch(1);

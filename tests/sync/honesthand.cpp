@@ -46,8 +46,9 @@ public:
         desk.api->document().tellLeftOut({});
         const bool isOut = desk.notch(control.called, notch) == S_OK;
         EXPECT_TRUE(isOut || !isKnown) << "the hand was deaf";
-        if (!isOut) waitFor(changes, begun);
-        if (isKnown) {
+        if (!isOut) {
+            waitFor(changes, begun);
+        } else {
             desk.awaitOutbox();
             EXPECT_TRUE(eventually([&] { return desk.console.value(control.own) == before + notch; }))
                 << before << " became " << desk.console.value(control.own);
@@ -57,8 +58,10 @@ public:
         if (control.own.channel == fading)
             EXPECT_NEAR(now, before, way);
         else
-            EXPECT_TRUE(now == before + notch || (now == before && !isOut)) << before << " became " << now;
+            EXPECT_TRUE(now == before + notch || (now == before && !isOut))
+                << before << " became " << now << "; " << desk.api->document().notice().toStdString();
         EXPECT_EQ(desk.difference(), "");
+        EXPECT_TRUE(control.own.channel == fading || desk.console.value(control.own) == now) << "later";
     }
 
 private:
@@ -84,7 +87,7 @@ private:
         void (HonestHand::*happens)(const Control&, int scene);
         bool isCommon; // both sides know what it has done
     };
-    static const Event events[6];
+    static const Event events[7];
 
     static void pause(int ms) {
         eventually([] { return false; }, ms);
@@ -113,6 +116,10 @@ private:
     // The colleague has just turned the same, which a scene replaces before anybody here has heard of it.
     void crossAMove(const Control& control, int scene) {
         desk.console.edit(control.own, control.first);
+        recallHere(control, scene);
+    }
+    void crossARecall(const Control& control, int scene) {
+        desk.console.command("LibRcl__", "SCENE___", {kScenes + 1 - scene, kWholeMix});
         recallHere(control, scene);
     }
     void breakOff(const Control& control, int) {
@@ -148,11 +155,12 @@ private:
     Random random;
 };
 
-const HonestHand::Event HonestHand::events[6]{
+const HonestHand::Event HonestHand::events[7]{
     {"nothing", &HonestHand::nothing, true},
     {"a recall here", &HonestHand::recallHere, true},
     {"a recall there", &HonestHand::recallThere, true},
     {"a recall that crosses a move", &HonestHand::crossAMove, true},
+    {"a recall that crosses another", &HonestHand::crossARecall, true},
     {"a break", &HonestHand::breakOff, false},
     {"a new session", &HonestHand::beginAnew, false},
 };

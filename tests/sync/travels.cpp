@@ -10,8 +10,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr ParamAddress first{kInputFader, kFader, 1}, second{kInputFader, kFader, 2};
-constexpr Travels::Time start{1h};
+constexpr ParamAddress oneFader{kInputFader, kFader, 1}, otherFader{kInputFader, kFader, 2};
+constexpr Travels::Time firstRecall{1h};
 
 } // namespace
 
@@ -29,54 +29,61 @@ TEST(Travels, AreKnownForEachFader) {
     } cases[] = {
         {"one fades, the other jumps",
          [](Travels& t) {
-             t.replace({first, second}, {first}, start + 10s, true);
+             t.replace({oneFader, otherFader}, {oneFader}, firstRecall + 10s, true);
          },
-         start + 10s,
+         firstRecall + 10s,
          {{0s, true, false}, {10s, false, false}}},
         {"nothing fades",
-         [](Travels& t) { t.replace({first}, {}, start, true); },
+         [](Travels& t) { t.replace({oneFader}, {}, firstRecall, true); },
          Travels::never,
          {{0s, false, false}}},
         {"the next recall has it jump",
          [](Travels& t) {
-             t.replace({first}, {first}, start + 10s, true);
-             t.replace({first}, {}, start + 5s, true);
+             t.replace({oneFader}, {oneFader}, firstRecall + 10s, true);
+             t.replace({oneFader}, {}, firstRecall + 5s, true);
          },
          Travels::never,
          {{5s, false, false}}},
         {"the next recall leaves it alone",
          [](Travels& t) {
-             t.replace({first}, {first}, start + 10s, true);
-             t.replace({second}, {second}, start + 7s, true);
+             t.replace({oneFader}, {oneFader}, firstRecall + 10s, true);
+             t.replace({otherFader}, {otherFader}, firstRecall + 7s, true);
          },
-         start + 10s,
+         firstRecall + 10s,
          {{5s, true, true}}},
         {"the next recall comes before the first is done",
          [](Travels& t) {
-             t.replace({first}, {first}, start + 10s, true);
-             t.replace({first}, {}, start + 5s, false);
+             t.replace({oneFader}, {oneFader}, firstRecall + 10s, true);
+             t.replace({oneFader}, {}, firstRecall + 5s, false);
          },
-         start + 10s,
+         firstRecall + 10s,
          {{5s, true, false}}},
         {"begun late",
          [](Travels& t) {
-             t.replace({first}, {first}, start + 10s, true);
+             t.replace({oneFader}, {oneFader}, firstRecall + 10s, true);
              t.delay(2s);
          },
-         start + 12s,
+         firstRecall + 12s,
          {{11s, true, false}}},
         {"another scene than here, and its times come later",
          [](Travels& t) {
-             t.maySetOff({first, second}, start + 60s, start);
-             EXPECT_FALSE(t.isElsewhere(first)) << "what is told of it counts";
-             EXPECT_TRUE(t.mayMove(first, start + 1s));
-             t.timesCame({second}, start + 10s);
+             t.maySetOff({oneFader, otherFader}, firstRecall + 60s, firstRecall);
+             EXPECT_FALSE(t.isElsewhere(oneFader)) << "what is told of it counts";
+             EXPECT_TRUE(t.mayMove(oneFader, firstRecall + 1s));
+             t.timesCame({otherFader}, firstRecall + 10s);
          },
-         start + 10s,
+         firstRecall + 10s,
+         {{5s, false, true}}},
+        {"its channel is moved",
+         [](Travels& t) {
+             t.replace({oneFader}, {oneFader}, firstRecall + 10s, true);
+             t.renumber([](const ParamAddress& at) { return at == oneFader ? otherFader : at; });
+         },
+         firstRecall + 10s,
          {{5s, false, true}}},
         {"found on its way",
-         [](Travels& t) { t.found(first, start + 10s, start + 1s); },
-         start + 1s,
+         [](Travels& t) { t.found(oneFader, firstRecall + 10s, firstRecall + 1s); },
+         firstRecall + 1s,
          {{5s, true, false}, {10s, false, false}}},
     };
     for (const auto& [name, recalls, arrival, moments] : cases) {
@@ -85,11 +92,11 @@ TEST(Travels, AreKnownForEachFader) {
         recalls(travels);
         EXPECT_EQ(travels.arrival(), arrival);
         for (const auto& [at, firstMoves, secondMoves] : moments) {
-            EXPECT_EQ(travels.mayMove(first, start + at), firstMoves) << at.count();
-            EXPECT_EQ(travels.mayMove(second, start + at), secondMoves) << at.count();
+            EXPECT_EQ(travels.mayMove(oneFader, firstRecall + at), firstMoves) << at.count();
+            EXPECT_EQ(travels.mayMove(otherFader, firstRecall + at), secondMoves) << at.count();
         }
-        travels.haveArrived(start + 60s);
+        travels.haveArrived(firstRecall + 60s);
         EXPECT_EQ(travels.arrival(), Travels::never);
-        EXPECT_FALSE(travels.contains(first));
+        EXPECT_FALSE(travels.contains(oneFader));
     }
 }

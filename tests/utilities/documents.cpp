@@ -193,6 +193,31 @@ TEST_F(Documents, AFailedSaveKeepsTheOldFileAndTellsTheUser) {
     }
 }
 
+// A console with another mix came back after a break, for one. Nobody is asked, and a second break leaves the
+// copy of the first alone.
+TEST_F(Documents, TheFileFromBeforeABreakStaysBesideTheNewOne) {
+    user.file = path("show.KTD");
+    document.text = QByteArray(2000, 'x');
+    EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    for (const char* kept : {"show (before the break).KTD", "show (before the break) 2.KTD"}) {
+        const QByteArray before = content("show.KTD");
+        document.text += '!';
+        document.DSL_keepOlderFile();
+        {
+            const BadDisk disk(BadDisk::Full);
+            EXPECT_LT(document.DSL_save(nullptr, 0), 0);
+        }
+        EXPECT_TRUE(content("show.KTD") == before);
+        EXPECT_FALSE(files().contains(kept));
+        user.answers = {UserDialogs::Yes}; // the same name again
+        EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+        EXPECT_EQ(user.proposed, path("show 2.KTD"));
+        EXPECT_TRUE(content(kept) == before);
+        EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    }
+    EXPECT_EQ(files().size(), 3);
+}
+
 // Two engineers share the show's folder.
 TEST_F(Documents, WhoeverCouldOpenTheFileCanOpenTheNewOne) {
     std::vector<gid_t> groups(std::size_t(::getgroups(0, nullptr)));

@@ -69,6 +69,7 @@ void Agreement::beginUntouched() {
     turn(Turn::NewSession);
     api.heldTurns().forgetAll();
     entriesAreKnown = true;
+    doneUnheard = restIsToCome = false;
     startAnew(true);
     api.libraryLink().movedEntries().forgetAll();
     changes.forget();
@@ -83,7 +84,9 @@ void Agreement::part(const QString& why) {
 void Agreement::linkChanged(bool up) {
     asking.linkChanged();
     const ApiLocker lock(api.mutex());
-    up ? coupleSelections() : interrupted();
+    if (!up) return interrupted();
+    if (standing == Standing::Interrupted) api.document().DSL_keepOlderFile();
+    coupleSelections();
 }
 
 void Agreement::join() {
@@ -118,6 +121,10 @@ void Agreement::coupleSelections() {
 void Agreement::interrupted() {
     const ApiLocker lock(api.mutex());
     if (transfer && !isApart()) part(kBrokeOff); // its rest might go to another console
+    wasNotHeard();
+    // Whoever has saved it means this console's show.
+    if (standing == Standing::Filling && api.document().DSL_documentSaved()) turn(Turn::Work);
+    if (standing != Standing::Interrupted) restIsToCome = standing == Standing::Together && awaitsEntries();
     turn(Turn::Break);
     ledger.interrupted();
     api.libraryLink().forgetPending();
@@ -129,9 +136,23 @@ void Agreement::messageLost() {
     const ApiLocker lock(api.mutex());
     api.heldTurns().doubtAll();
     ledger.openAll(Clock::now());
-    since = {.missed = true, .takenFromStranger = since.takenFromStranger, .fills = since.fills};
+    since = {.missed = true,
+             .from = since.missed ? since.from : ledger.touches(),
+             .takenFromStranger = since.takenFromStranger,
+             .fills = since.fills};
     releaseSelectKeys();
     reconsider();
+}
+
+// What can't have got there was done in a break.
+void Agreement::wasNotHeard() {
+    if (std::exchange(doneUnheard, false) && holdsNoWork(standing))
+        part(QStringLiteral("what was done here didn't get to the console"));
+}
+
+// Another one may have a scene under a number that is still free here.
+bool Agreement::isOwnConsole() const {
+    return since.console == Console::Familiar || since.takenFromStranger == 0;
 }
 
 // That its user has let go of one is told only once, and a recall spares the channels whose keys are held.
@@ -142,6 +163,10 @@ void Agreement::releaseSelectKeys() {
             const Acting taken(*this, Hand::Taken);
             api.MAPI_setValueAndNotify(module, kSelPress, fromConsole(i), 0, Change::FromConsole);
         }
+}
+
+bool Agreement::mayHaveLostItsMix() const {
+    return standing == Standing::Interrupted && !isExplained() && !since.itsMixIsFound && ledger.isOpen(kMix);
 }
 
 void Agreement::recognise(Console now) {
@@ -200,7 +225,8 @@ bool Agreement::allAgrees() const { return mixIsProven() && ledger.allIsProven()
 void Agreement::settle() {
     entriesAreKnown = entriesAreKnown || hasCountedEntries();
     if (isComparing() && ledger.mixIsProven()) {
-        turn(Turn::MixProven);
+        if (standing == Standing::Interrupted) api.document().DSL_keepOlderFile(); // saved since, perhaps
+        turn(std::exchange(restIsToCome, false) && isOwnConsole() ? Turn::Return : Turn::MixProven);
         since = {};
         api.libraryLink().mixIsProven();
     }
@@ -305,8 +331,10 @@ void Agreement::cuesMayDiffer() {
 void Agreement::touch(const SharedItem& item, Hand by) {
     // What is done before the console's mix has come begins no session of its own if the console hears it: it
     // is a part of that mix.
-    const bool getsIntoTheirs = standing == Standing::Blank && api.fullyOnline() && !isEntry(item);
-    if (getsIntoTheirs && by == Hand::Here) by = Hand::Taken;
+    const bool getsIntoTheirs =
+        standing == Standing::Blank && api.fullyOnline() && !asking.isUnheard() && !isEntry(item);
+    const bool isInAdvance = getsIntoTheirs && by == Hand::Here;
+    if (isInAdvance) by = Hand::Taken;
     if (isApart()) return;
     if (by == Hand::Here || by == Hand::File) {
         if (holdsNoWork(standing)) {
@@ -320,6 +348,10 @@ void Agreement::touch(const SharedItem& item, Hand by) {
     const auto* const address = std::get_if<ParamAddress>(&item);
     if (address) ledger.overtake(*address, by);
     ledger.touch(item, by, Clock::now());
+    if (isInAdvance) {
+        doneUnheard = true;
+        lastDone = ledger.touches();
+    }
     // A command isn't kept by either side.
     const bool isKept = address && !isTrigger(address->module, address->parameter);
     if (isKept && by == Hand::Here) ledger.want(*address, valueHere(*address));
@@ -360,6 +392,7 @@ void Agreement::fetch(const RecordNumber& live) {
     if (!isShared(live)) return;
     const auto now = Clock::now();
     ledger.replace(live, now);
+    since.itsMixIsFound |= live == kMix; // its user has chosen it
     api.heldTurns().doubt(live);
     toldOfMuch();
     if (live == kMix) askForLevels(now);
@@ -390,6 +423,7 @@ void Agreement::renumbered(const Marks& before) {
 
 void Agreement::recalled(const RecordNumber& live) {
     if (live == kMix) api.movingFaders().recalled(acting == Hand::Here);
+    since.itsMixIsFound |= live == kMix; // a user has chosen it
     gather();
     ledger.overtake(live);
     ledger.wantNothing();
@@ -538,6 +572,7 @@ Agreement::Transfer::Transfer(Agreement& agreement, bool partial, bool withLibra
     , upload(upload) {
     const ApiLocker lock(agreement.api.mutex());
     agreement.gather();
+    agreement.asking.beginsToListen();
     agreement.transfer = this;
     before = agreement.standing;
     if (!partial) {
@@ -548,6 +583,7 @@ Agreement::Transfer::Transfer(Agreement& agreement, bool partial, bool withLibra
                                                  LibraryDesc[std::size_t(library)].lastEntry);
         agreement.turn(withLibraries ? Turn::TransferOfAll : Turn::TransferOfMix);
         agreement.changes.forget();
+        if (!upload) agreement.api.document().DSL_keepOlderFile();
         // What they are about to share is the one mix that there is online.
         agreement.api.MAPI_setOnline(agreement.api.MAPI_online() | Online::Wanted);
     }

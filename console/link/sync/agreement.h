@@ -14,7 +14,7 @@
 // nobody has told, the console is asked who it is, and for a scene of this show. They part if its model or
 // its administrator's password is another one, or if it has no such scene; otherwise the console's mix is
 // taken. After an outage of some five seconds they also part over a single value that was changed here and
-// not proven since.
+// not proven since, and from a console whose mix is an initial one.
 //
 // After the mix come the entries: until one is proven equal it isn't common, and those that differ are named.
 // Until then, what the user does goes to whichever console is there. Ctrl+Z doesn't reach back behind the
@@ -120,6 +120,8 @@ public:
     bool follows(const RecordNumber& entry) const;
     // Whether the console has entries that are still to come here, be the cable out or not.
     bool awaitsEntries() const;
+    // The same since a break, if it is still that console.
+    bool awaitsRest() const { return restIsToCome; }
 
     int valueHere(const ParamAddress& address) const;
     // Whether the console holds something else there that this editor can't take over. No hand can go on from
@@ -130,6 +132,11 @@ public:
     // Whether something from the console may have got lost since the mix was proven, who it is since then,
     // and whether it is known why the mix differs.
     bool hasMissed() const { return since.missed; }
+    // After a break the console may come back without a mix, or be a new one. Nothing of it is followed
+    // before one setting is found that somebody has made there.
+    bool mayHaveLostItsMix() const;
+    void foundItsMix() { since.itsMixIsFound = true; }
+    bool wasChangedSince(const ParamAddress& value) const { return ledger.isOvertaken(value, since.from); }
     Console consoleThere() const { return since.console; }
     void recognise(Console now);
     bool isExplained() const { return since.explained || since.fills || holdsNoWork(standing); }
@@ -145,6 +152,9 @@ public:
 
     // ---- The console's answers, under the API lock
 
+    // It has answered a question with so many touches before it, or none at all.
+    void wasHeard(unsigned asked) { doneUnheard &= asked < lastDone; }
+    void wasNotHeard();
     void learn(const ParamAddress& address, int theirs); // what only the console knows
     void answered(const ParamAddress& setting);          // that was asked for by itself
     // What is proven by now may bring the two closer. The windows are told how they stand.
@@ -193,6 +203,7 @@ private:
     void fetch(const RecordNumber& live);
     void askForLevels(Clock::time_point now);
     void releaseSelectKeys();
+    bool isOwnConsole() const;
     void touch(const SharedItem& item, Hand by);
     // What was told explains what the mix differs in. But once something was missed, it may be another
     // console's.
@@ -208,11 +219,17 @@ private:
     const Transfer* transfer = nullptr; // that runs
     struct SinceMixWasProven {
         bool missed = false; // something from the console, perhaps
+        unsigned from = 0;   // after so many touches
+        bool itsMixIsFound = false;
         Console console = Console::Unknown;
         int takenFromStranger = 0;
         bool explained = false; // whatever the mix differs in
         bool fills = false;     // the console's counts, whoever it is, and the rest is still to come
     } since;
+    // In a session that waits for the console's mix: this user's last act isn't known to have got there.
+    bool doneUnheard = false;
+    unsigned lastDone = 0;
+    bool restIsToCome = false;   // of the libraries, after a break: from the same console only
     bool entriesAreKnown = true; // which ones the console has whose mix an untouched session has taken
     bool recallWasKnown = true;  // as the windows were told
     Clock::time_point misunderstood;

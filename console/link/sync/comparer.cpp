@@ -186,6 +186,9 @@ void Comparer::heard(int bytes) {
     // A part of a record may have been on its way all the while, be it awaited any more or not.
     const auto onItsWay = std::chrono::duration_cast<Clock::duration>(bytes * Ledger::kByteByMidi);
     const ApiLocker lock(api.mutex());
+    // What was transferred before may be gone, such as by a lack of power.
+    if (agreement.isTransferring() && !wasHeardLately()) agreement.interrupted();
+    heardAt = Clock::now();
     const auto since = std::exchange(silentSince, {});
     // A sign of life is no answer. If that doesn't come either, the silence begins when it is due.
     if (isWaiting()) silentSince = std::max(Clock::now(), expectedBy);
@@ -193,6 +196,8 @@ void Comparer::heard(int bytes) {
     stopAsking(); // that got lost, too, and nobody is to take the console for gone on its account
     agreement.messageLost();
 }
+
+bool Comparer::wasHeardLately() const { return Clock::now() < heardAt + 2 * api.times.consoleSilence; }
 
 bool Comparer::isSilent() const {
     return silentSince && Clock::now() > *silentSince + api.times.handsRest + 2 * lastTook;
@@ -279,6 +284,7 @@ void Comparer::identify(std::stop_token stop) {
     identified = answered && !busy;
     if (identified) agreement.recognise(Console::Named);
     unanswered = answered ? 0 : unanswered + 1;
+    if (unanswered) agreement.wasNotHeard();
     if (!identified) notBefore = Clock::now() + api.times.pulse;
     agreement.settle();
 }

@@ -38,6 +38,9 @@ public:
     bool knowsConsole() const { return identified; }
     void askWho() { identified = false; } // is there, before anything else
     bool isUnheard() const { return unanswered > 1; }
+    // Whether anything has come lately, whatever it was: some part of the longest record does.
+    bool wasHeardLately() const;
+    void beginsToListen() { heardAt = Clock::now(); }
     bool isConsoleBusy() const { return busy; } // with itself: it is starting up or loading
     // A record was handed to the port at once. The console hears no question before it has all of that.
     void posted(int bytes);
@@ -120,6 +123,7 @@ private:
     Clock::time_point notBefore, planned, toldAt, answeredAt, postedUntil;
     Clock::time_point expectedBy = Clock::time_point::max(); // the answer
     int packetBytes = 0;                                     // at most, of the record that is awaited
+    Clock::time_point heardAt;
     std::optional<Clock::time_point> silentSince; // the first question after which nothing has come
     bool waits = false;                           // for an answer
     Clock::duration lastTook{};                   // of the answers

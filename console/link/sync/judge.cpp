@@ -8,6 +8,7 @@
 #include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/agreement.h"
+#include "console/link/sync/initialmix.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/parameterlists.h"
 #include "console/SourceFiles/libraries/library.h"
@@ -82,6 +83,7 @@ void Judge::judgeRecord(const RecordNumber& record, std::span<const std::byte> t
     const auto ours = MemoryRecords(api.image()).read(record.first, record.second);
     auto differences = differencesOf(record, ours, theirs);
     const bool wasInDoubt = agreement.isInDoubt();
+    if (agreement.mayHaveLostItsMix()) lookForWork(record, theirs);
     if (ledger.knows(record))
         judgeLive(record, std::move(differences), asked);
     else
@@ -89,6 +91,16 @@ void Judge::judgeRecord(const RecordNumber& record, std::span<const std::byte> t
     if (wasInDoubt) api.heldTurns().learned(record, theirs);
     hearCurrentTitle();
     if (record == kMix) agreement.turn(Turn::MixCame);
+}
+
+// What a hand has set since then says nothing of the rest. Two initial mixes differ in nothing that anybody
+// would miss.
+void Judge::lookForWork(const RecordNumber& live, std::span<const std::byte> theirs) {
+    if (live != kMix && !std::ranges::count(shortRecords(), live)) return;
+    const auto isTouched = [&](const ParamAddress& each) { return agreement.wasChangedSince(each); };
+    const auto ours = [&] { return MemoryRecords(api.image()).read(live.first, live.second); };
+    if (!isInitial(live, theirs, isTouched) || (live == kMix && isInitial(live, ours(), isTouched)))
+        agreement.foundItsMix();
 }
 
 // A part of the mix has come ahead of that. It can't tell whether it is another console's: only all of them
@@ -116,7 +128,7 @@ void Judge::judgeAhead() {
         });
         all.insert(all.end(), differences.begin(), differences.end());
     }
-    if (all.empty() || !ledger.isOpen(kMix)) return;
+    if (all.empty() || !ledger.isOpen(kMix) || agreement.mayHaveLostItsMix()) return;
     const LiveDifference found = whatIsKnownOf(kMix, all, 1);
     if (ruleOn(found, agreement.stands()) != Ruling::Take) return; // the mix will tell
     for (const auto& [record, answer] : parts)
@@ -151,6 +163,7 @@ void Judge::judgeUsage(int kind, const UsedEntries& theirs, unsigned asked) {
 // ---- Live values
 
 void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked) {
+    agreement.wasHeard(asked);
     if (isOutOfDate(item, differences, asked)) return ledger.touch(item, Hand::Taken, Clock::now());
     std::erase_if(differences, [&](const auto& each) { return provesNothing(each, asked); });
     if (item == partWith(kSounding)) api.libraryLink().movedEntries().currentIsKnown();
@@ -159,6 +172,11 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     const bool canBeSame = keepApart(item, differences);
     if (differences.empty())
         return canBeSame ? proveLive(item, asked) : ledger.name(item, asked, Clock::now());
+    if (agreement.mayHaveLostItsMix()) {
+        if (item != SharedItem(kMix)) return ledger.touch(item, Hand::Taken, Clock::now());
+        return agreement.part(
+            QStringLiteral("the console has an empty mix: Re-Synchronize can send it yours"));
+    }
 
     const LiveDifference found =
         whatIsKnownOf(item, differences, ledger.differed(item, fingerprintOf(differences)));
@@ -240,6 +258,7 @@ LiveDifference Judge::whatIsKnownOf(const SharedItem& item, std::span<const Valu
             .recall = std::ranges::any_of(differences, tellsWhatSounds, &ValueDifference::address),
             .explained = agreement.isExplained(),
             .touched = expected,
+            .moreFollows = agreement.awaitsRest(),
             .console = agreement.consoleThere()};
 }
 
@@ -262,6 +281,7 @@ bool Judge::isLostThere(const SharedItem& item, const ValueDifference& each) con
 
 void Judge::takeLive(const SharedItem& item, std::span<const ValueDifference> differences,
                      const LiveDifference& found) {
+    if (agreement.hasMissed()) api.document().DSL_keepOlderFile();
     const auto lost = lostHere(item, differences); // which is forgotten once they are taken
     const auto isByItself = [](const ValueDifference& each) { return !isByProduct(each.address); };
     // What was missed may have been a recall of the scene that sounds.

@@ -58,6 +58,7 @@ private:
     void learnWhoItIs(std::vector<ValueDifference>& differences);
     bool keepApart(const SharedItem& item, std::vector<ValueDifference>& differences);
     void proveLive(const SharedItem& item, unsigned asked);
+    void lookForWork(const RecordNumber& live, std::span<const std::byte> theirs);
     // The same difference was found so many times.
     LiveDifference whatIsKnownOf(const SharedItem& item, std::span<const ValueDifference> differences,
                                  int times);

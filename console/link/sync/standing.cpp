@@ -14,6 +14,8 @@ Standing after(Standing now, Turn turn) {
         return holdsNoWork(now) ? Blank : now == Apart ? Apart : Interrupted;
     case Turn::MixProven:
         return now == Interrupted ? MixOnly : now;
+    case Turn::Return:
+        return now == Interrupted ? Together : now;
     case Turn::AllProven:
         return now == Apart ? Apart : Together;
     case Turn::Parting:
@@ -83,7 +85,7 @@ Ruling ruleOn(const LiveDifference& found, Standing standing) {
     // What counted as the answer may be a move of the console's user that crossed the question.
     if (found.single && found.changedHere && found.times == 1) return Ruling::AskAgain;
     if (standing == Standing::Interrupted && found.changedHere) return Ruling::Part;
-    const bool isMuch = found.recall || found.values > handful;
+    const bool isMuch = found.recall || found.values > handful || found.moreFollows;
     if (!found.explained && (isMuch || !found.touched) && found.console == Console::Unknown)
         return Ruling::AskWho;
     if (!found.explained && isMuch) {

@@ -19,6 +19,7 @@ enum class Turn {
     Work, // the user here has changed something
     Break,
     MixProven,
+    Return, // the same, and whose the mix is: what was still to come from there comes now
     AllProven,
     Parting,
     Joining, // without a synchronisation
@@ -103,6 +104,7 @@ struct LiveDifference {
     bool recall = false;      // another scene sounds there
     bool explained = true;    // by what was told
     bool touched = true;      // so are all of them
+    bool moreFollows = false; // the libraries, which only this show's console has
     Console console = Console::Familiar;
 };
 // Live values follow the console, whoever changed them last: that is what the audience hears. But after a

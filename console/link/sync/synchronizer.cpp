@@ -4,8 +4,10 @@
 #include "console/link/document.h"
 #include "console/link/records.h"
 #include "console/link/sync/agreement.h"
+#include "console/link/sync/initialmix.h"
 #include "console/link/sync/librarylink.h"
 #include "console/SourceFiles/libraries/library.h"
+#include "console/SourceFiles/recordlayout.h"
 #include "platform/appserver.h"
 #include "platform/services.h"
 
@@ -151,6 +153,26 @@ std::optional<std::vector<int>> CorvanIMemAPI::MAPI_consoleEntries(int kind, std
     for (int entry = own.first; entry <= own.last; ++entry)
         if (used->test(std::size_t(entry))) entries.push_back(entry);
     return entries;
+}
+
+// Online it is the one that is shown here. Otherwise short records tell first, and mostly at once.
+bool CorvanIMemAPI::MAPI_consoleHasMix(std::stop_token stop) {
+    if (fullyOnline()) return true;
+    const Comparer::Pause pause(agreeing->comparer());
+    std::vector<RecordNumber> parts = shortRecords();
+    parts.push_back(kMix);
+    bool isMade = false;
+    for (const RecordNumber& part : parts) {
+        const auto look = [&](std::span<const std::byte> theirs) {
+            const auto isTouched = [](const ParamAddress&) { return false; };
+            if (theirs.size() != MemoryRecords(*memory).read(part.first, part.second).size()) return E_FAIL;
+            isMade = hasValidChecksum(theirs) && !isInitial(part, theirs, isTouched);
+            return S_OK;
+        };
+        const Result told = RecordTransfer(*this, 1, stop).receive(rowOf(part), numberOnCable(part), look);
+        if (isMade || told != S_OK) break;
+    }
+    return isMade;
 }
 
 void CorvanIMemAPI::MAPI_cancelRecall() { synchronizer().cancel(); }

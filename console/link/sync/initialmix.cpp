@@ -1,0 +1,51 @@
+#include "console/link/sync/initialmix.h"
+
+#include "console/link/selections.h"
+#include "console/SourceFiles/effects/effectrules.h"
+#include "console/SourceFiles/libraries/library.h"
+
+#include <algorithm>
+#include <map>
+
+namespace {
+
+constexpr int kInitialScene = 0;
+
+using Settings = std::vector<ParamValue>;
+
+// What a user sets in it, and a recall writes.
+Settings settingsIn(const RecordNumber& live, std::span<const std::byte> data) {
+    Settings all = valuesIn(live, data);
+    std::erase_if(
+        all, [](const ParamValue& each) { return ownerOf(each.at) != Owner::Both || isByProduct(each.at); });
+    return all;
+}
+
+// Of a new console, and after the recall of its initial scene.
+std::map<RecordNumber, std::vector<Settings>> initialRecords() {
+    CMixerMemory console;
+    console.Init();
+    startEffectRules(console);
+    console.Reset(true);
+    std::map<RecordNumber, std::vector<Settings>> all;
+    const auto add = [&](const RecordNumber& live) {
+        all[live].push_back(settingsIn(live, MemoryRecords(console).read(live.first, live.second)));
+    };
+    for (const bool recalled : {false, true}) {
+        if (recalled) console.library(kMix.first)->Recall(0, 0, kInitialScene, Change::None);
+        add(kMix);
+        std::ranges::for_each(shortRecords(), add);
+    }
+    return all;
+}
+
+} // namespace
+
+bool isInitial(const RecordNumber& live, std::span<const std::byte> data, const IsTouched& isTouched) {
+    static const auto initial = initialRecords();
+    const Settings values = settingsIn(live, data);
+    return std::ranges::any_of(initial.at(live), [&](const Settings& one) {
+        return std::ranges::equal(
+            values, one, [&](const ParamValue& a, const ParamValue& b) { return a == b || isTouched(a.at); });
+    });
+}

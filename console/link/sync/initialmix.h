@@ -1,0 +1,10 @@
+#pragma once
+
+#include "console/link/sync/sharedmix.h"
+
+#include <functional>
+
+// Whether live values are, one by one, those of a new console or of its initial scene: of the mix, or of a
+// short record that holds a part of it. Values that a hand has touched since don't count.
+using IsTouched = std::function<bool(const ParamAddress&)>;
+bool isInitial(const RecordNumber& live, std::span<const std::byte> data, const IsTouched& isTouched);

@@ -1,0 +1,252 @@
+#include "tests/sync/desk.h"
+
+#include <QTemporaryDir>
+
+#include <thread>
+
+using namespace std::chrono_literals;
+
+// A console comes back after a break, or another is there. Which of the two mixes is to be followed?
+
+namespace {
+
+constexpr wire::Address name{kNameInputChannel, kNameShort1, 3};
+
+struct Show : Desk {
+    explicit Show(const LinkTimes& times = patient)
+        : Desk(times) {
+        goOnline();
+        for (const int scene : {1, 2}) {
+            mix(scene * 100);
+            store.memory().library(0)->Store(0, 0, scene, Change::None);
+        }
+        mix(600);
+        EXPECT_EQ(synchronise(false), S_OK);
+        quiet();
+    }
+    void mix(int level) {
+        for (int channel = 0; channel < 8; ++channel)
+            for (const auto& [module, parameter, value] :
+                 {std::tuple{kInputFader, kFader, level}, {kInputEQ, kEQ1G, level / 50}})
+                store.memory().SetValueOf(module, channel, parameter, value, Change::None);
+    }
+    void breakFor(const std::function<void(CMixerMemory&)>& meanwhile) {
+        api->switchOnline(0, Online::Answers);
+        console.meanwhile([&] { meanwhile(store.memory()); });
+        api->document().consoleResponded();
+        quiet();
+    }
+    bool is(unsigned bit) const { return api->MAPI_online() & bit; }
+    std::string line(const char* part = "difference") {
+        return api->document().property(part).toString().toStdString();
+    }
+};
+
+void recallThere(CMixerMemory& theirs, int scene) { theirs.library(0)->Recall(0, 0, scene, Change::None); }
+
+void clear(CMixerMemory& theirs) {
+    theirs.library(0)->ClearUserEntries();
+    recallThere(theirs, 0);
+}
+
+void pullDown(CMixerMemory& theirs) {
+    for (int i = 0; i < theirs[kInputFader].instances(); ++i)
+        theirs.SetValueOf(kInputFader, i, kFader, 0, Change::None);
+}
+
+} // namespace
+
+// What its user may have done is followed: a question would be one too many amid a show.
+TEST(Return, OfAConsoleWithAnInitialMixIsNotFollowed) {
+    const struct {
+        const char* story;
+        std::function<void(CMixerMemory&)> meanwhile;
+        bool isInitial;
+        bool isSlow = false;
+    } cases[] = {
+        {"its scenes are there", [](auto& theirs) { recallThere(theirs, 0); }, true},
+        {"nor are they", clear, true, true},
+        {"the next song", [](auto& theirs) { recallThere(theirs, 2); }, false, true},
+        {"all faders down after the last one", pullDown, false},
+        {"the initial scene, and one setting of a user",
+         [](auto& theirs) {
+             recallThere(theirs, 0);
+             theirs.SetValueOf(kInputEQ, 3, kEQ1G, 5, Change::None);
+         },
+         false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.story);
+        Show show;
+        if (c.isSlow) show.fromConsole.become({.secondsPerByte = 1e-5});
+        show.breakFor(c.meanwhile);
+        EXPECT_EQ(show.is(Online::Apart), c.isInitial) << show.line();
+        EXPECT_EQ(show.value(kInputFader, kFader, 3) == 600, c.isInitial);
+        if (c.isInitial) {
+            EXPECT_EQ(show.line(), "the console has an empty mix: Re-Synchronize can send it yours");
+        }
+    }
+}
+
+// A hand turns to a fader before anybody knows that the rest is gone.
+TEST(Return, AHandOnAnEmptyMixMakesNoShowOfIt) {
+    for (const bool here : {true, false}) {
+        Show show;
+        show.fromConsole.become({.secondsPerByte = 1.0 / 3125});
+        show.api->switchOnline(0, Online::Answers);
+        show.console.meanwhile([&] { recallThere(show.store.memory(), 0); });
+        show.api->document().consoleResponded();
+        ASSERT_TRUE(eventually([&] { return show.api->fullyOnline(); }));
+        here ? void(show.set(kInputOn, kChannelOn, 5, 0)) : show.console.edit({kInputFader, kFader, 5}, 700);
+        eventually([] { return false; }, 50);
+        show.fromConsole.become({});
+        show.quiet();
+        EXPECT_TRUE(show.is(Online::Apart)) << here;
+        EXPECT_EQ(show.value(kInputFader, kFader, 3), 600) << here;
+    }
+}
+
+TEST(Return, ASceneThatIsRecalledAtOnceIsFollowed) {
+    Show show;
+    show.fromConsole.become({.secondsPerByte = 1.0 / 3125});
+    show.api->switchOnline(0, Online::Answers);
+    show.api->document().consoleResponded();
+    ASSERT_TRUE(eventually([&] { return show.api->fullyOnline(); }));
+    show.console.command("LibRcl__", "SCENE___", {2, kLiveRecords});
+    eventually([] { return false; }, 50);
+    show.fromConsole.become({});
+    show.quiet();
+    EXPECT_FALSE(show.is(Online::Apart)) << show.line();
+    EXPECT_EQ(show.value(kInputFader, kFader, 3), 200);
+}
+
+TEST(Return, TheFileFromBeforeABreakIsKept) {
+    const QTemporaryDir folder;
+    const auto content = [&](const QString& of) {
+        QFile file(folder.filePath(of));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray("none");
+    };
+    Show show;
+    CorvanIMemAPIQObject& document = show.api->document();
+    document.DSL_setDocumentName(folder.filePath("show.KTD"));
+    const auto save = [&] { EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK); };
+    save();
+    const QByteArray first = content("show.KTD");
+    save();
+    EXPECT_EQ(QDir(folder.path()).count(), 3u) << "nothing has happened";
+
+    show.breakFor([](CMixerMemory& theirs) { recallThere(theirs, 1); });
+    save();
+    EXPECT_EQ(show.line("notice"), "The file as it was is kept as show (before the break).KTD");
+    const QByteArray second = content("show.KTD");
+    save();
+    show.breakFor([](CMixerMemory& theirs) { recallThere(theirs, 2); });
+    save();
+    save();
+    EXPECT_TRUE(content("show (before the break).KTD") == first);
+    EXPECT_TRUE(content("show (before the break) 2.KTD") == second);
+    EXPECT_EQ(QDir(folder.path()).count(), 5u);
+
+    // The user fetches the console's mix, or sends his.
+    for (const bool upload : {true, false}) {
+        EXPECT_EQ(show.synchronise(upload), S_OK);
+        show.quiet();
+        save();
+        EXPECT_EQ(QDir(folder.path()).count(), upload ? 5u : 6u);
+    }
+}
+
+// It is heard, but doesn't hear: the cable to it is out. When that is plugged in, its mix would take the
+// place of what was done here.
+TEST(Return, WorkThatGotNowhereIsNotReplaced) {
+    constexpr int ours = 0x41424344;
+    for (const bool plugged : {true, false}) {
+        SCOPED_TRACE(plugged);
+        Desk desk({.handsRest = 5ms, .question = 50ms, .pulse = 20ms, .nextPacket = 100ms});
+        desk.console.setValue({kInputFader, kFader, 3}, 700);
+        desk.api->agreement().beginUntouched();
+        if (!plugged) desk.toConsole.cut(1h);
+        desk.switchOn();
+        desk.console.sayAlive();
+        ASSERT_TRUE(eventually([&] { return desk.api->fullyOnline(); }));
+        desk.set(name.element, name.parameter, name.channel, ours);
+        if (!plugged) {
+            EXPECT_TRUE(eventually([&] { return bool(desk.api->MAPI_online() & Online::Apart); }));
+            desk.toConsole.cut(0ms);
+        }
+        EXPECT_TRUE(eventually([&] { return desk.api->MAPI_online() & (Online::Apart | Online::InStep); }));
+        EXPECT_EQ(desk.value(name.element, name.parameter, name.channel), ours);
+        EXPECT_EQ(bool(desk.api->MAPI_online() & Online::Apart), !plugged);
+        EXPECT_EQ(desk.console.value(name) == ours, plugged);
+    }
+}
+
+// The console loses its power while it is sent the session. What it had got by then is gone.
+TEST(Return, ATransferDoesNotOutlastTheConsolesPower) {
+    for (const auto outage : {500ms, 1500ms}) {
+        Show show({.consoleSilence = 200ms, .handsRest = 5ms, .pulse = 20ms, .packetTaken = 1s});
+        show.console.setAliveEvery(20ms);
+        std::jthread power;
+        show.port.overhear([&, sent = 0](const QByteArray& message) mutable {
+            if (message.size() < 1000 || ++sent != 5) return;
+            show.console.setSilent(true);
+            show.console.meanwhile([&] { clear(show.store.memory()); });
+            power = std::jthread([&] {
+                std::this_thread::sleep_for(outage);
+                show.console.setSilent(false);
+            });
+        });
+        EXPECT_NE(show.synchronise(true), S_OK);
+        eventually([] { return false; }, 300);
+        EXPECT_TRUE(show.is(Online::Apart)) << show.line();
+        EXPECT_EQ(show.value(kInputFader, kFader, 3), 600);
+    }
+}
+
+// The mix has come and has a name by now, the scenes haven't.
+TEST(Return, TheRestOfASavedSessionComesFromItsOwnConsoleOnly) {
+    const QTemporaryDir folder;
+    for (const bool another : {false, true})
+        for (const bool moved : {false, true}) {
+            SCOPED_TRACE(testing::Message() << another << moved);
+            Desk desk;
+            CMixerMemory& theirs = desk.store.memory();
+            const auto store = [&](int scene, int level) {
+                theirs.SetValueOf(kInputFader, 3, kFader, level, Change::None);
+                theirs.library(0)->Store(0, 0, scene, Change::None);
+            };
+            for (int scene = 1; scene <= 3; ++scene) store(scene, 100 * scene);
+            desk.api->agreement().beginUntouched();
+            desk.switchOn();
+            std::atomic<bool> isOut = false;
+            desk.port.overhear([&](const QByteArray& message) { // asks for the second scene
+                if (wire::askedRecord(message) == wire::Record{'M', 2} && !isOut.exchange(true))
+                    desk.toConsole.cut(1h);
+            });
+            desk.console.sayAlive();
+            ASSERT_TRUE(eventually([&] { return isOut.load(); }));
+            desk.api->document().DSL_setDocumentName(folder.filePath("gala.KTD"));
+            EXPECT_EQ(desk.api->document().DSL_save(nullptr, 0), S_OK);
+            desk.api->switchOnline(0, Online::Answers);
+            desk.awaitOutbox();
+            desk.port.overhear({});
+            desk.toConsole.cut(0ms);
+            desk.console.meanwhile([&] {
+                if (another)
+                    for (int scene = 1; scene <= 5; ++scene) store(scene, 50 * scene + 7);
+                if (moved) theirs.SetValueOf(kInputFader, 3, kFader, 777, Change::None);
+            });
+            desk.console.sayAlive();
+            ASSERT_TRUE(eventually([&] { return desk.api->fullyOnline(); }));
+            desk.quiet();
+            const auto levelIn = [&](int scene) {
+                const MemLocker lock(*desk.api);
+                return desk.library(0).IsEntryUsed(scene)
+                           ? desk.library(0).GetEntryField(scene, {kInputFader, kFader, 3})
+                           : -1;
+            };
+            EXPECT_EQ(levelIn(1), 100);
+            EXPECT_EQ(levelIn(3), another ? -1 : 300) << desk.api->agreement().difference().toStdString();
+            EXPECT_EQ(levelIn(5), -1);
+        }
+}
