@@ -41,7 +41,7 @@ void RecalledValues::ask(const RecordNumber& live, UndoStep& by) {
     if (!api.fullyOnline()) return;
     ++by.awaited;
     api.distributeNow(); // what the console is told of this act goes ahead
-    send({live, by.number, api.agreement().touches(), api.blocks().turns()});
+    send({live, by.number, api.agreement().touches(), api.blocks().ticket()});
 }
 
 void RecalledValues::askForTypes(std::span<const ParamValue> overwritten, UndoStep& by) {
@@ -58,7 +58,7 @@ void RecalledValues::send(Question question) {
 
 // The record of a channel or rack fits into one packet.
 bool RecalledValues::take(std::span<const std::uint8_t> body) {
-    const auto isBehind = [&](const Question& each) { return each.turn == api.blocks().turns(); };
+    const auto isBehind = [&](const Question& each) { return each.ticket == api.blocks().ticket(); };
     if (std::ranges::any_of(questions, isBehind) && api.blocks().take(body)) return true;
     for (auto each = questions.begin(); each != questions.end(); ++each) {
         BulkReceiver answer(rowOf(each->live).dataType, numberOnCable(each->live));

@@ -40,7 +40,7 @@ private:
         RecordNumber live;
         unsigned step;    // its number
         unsigned touches; // before it
-        unsigned turn;    // of blocks: whoever awaited one by then had asked before
+        unsigned ticket;  // of whoever awaited a block by then, and so had asked before
         unsigned number = 0;
         int tries = 0;
     };

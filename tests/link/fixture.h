@@ -24,7 +24,8 @@ public:
         api->agreement().part("for a test");
         const MemLocker lock(*api);
         if (!isWhole)
-            for (const Turn turn : {Turn::NewSession, Turn::MixCame}) api->agreement().turn(turn);
+            for (const LinkEvent event : {LinkEvent::NewSession, LinkEvent::MixCame})
+                api->agreement().happened(event);
         switchOn();
     }
     ~Link() {

@@ -105,7 +105,7 @@ TEST(HeldTurns, GoOnFromWhereTheConsoleIs) {
              s.console.setValue(Stage::fader, Stage::closed);
              const MemLocker lock(*s.api);
              s.api->agreement().beginUntouched();
-             s.api->agreement().turn(Turn::MixCame);
+             s.api->agreement().happened(LinkEvent::MixCame);
          }},
         {"the mix is still to come",
          [](Stage& s) {

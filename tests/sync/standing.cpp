@@ -6,10 +6,10 @@
 
 TEST(Standing, FollowsTheEvening) {
     using enum Standing;
-    using enum Turn;
+    using enum LinkEvent;
     const struct {
         const char* story;
-        std::vector<Turn> turns; // of a new session
+        std::vector<LinkEvent> events; // of a new session
         Standing then;
     } cases[] = {
         {"started beside a console", {MixCame, MixProven, AllProven}, Together},
@@ -26,7 +26,7 @@ TEST(Standing, FollowsTheEvening) {
     };
     for (const auto& c : cases) {
         Standing now = Blank;
-        for (const Turn turn : c.turns) now = after(now, turn);
+        for (const LinkEvent event : c.events) now = after(now, event);
         EXPECT_EQ(now, c.then) << c.story;
     }
 }

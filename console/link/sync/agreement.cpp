@@ -45,9 +45,9 @@ Agreement::Agreement(CorvanIMemAPI& api)
 
 // ---- How the two stand
 
-void Agreement::turn(Turn turn, const QString& why) {
-    const Standing next = after(standing, turn);
-    if (next != Standing::Apart || (next == standing && turn != Turn::Parting)) return stand(next);
+void Agreement::happened(LinkEvent event, const QString& why) {
+    const Standing next = after(standing, event);
+    if (next != Standing::Apart || (next == standing && event != LinkEvent::Parting)) return stand(next);
     // Editor and console part, for whatever reason.
     if (!why.isEmpty()) reason = why;
     stand(next, reason);
@@ -66,7 +66,7 @@ void Agreement::stand(Standing now, const QString& why) {
 
 void Agreement::beginUntouched() {
     const ApiLocker lock(api.mutex());
-    turn(Turn::NewSession);
+    happened(LinkEvent::NewSession);
     api.heldTurns().forgetAll();
     entriesAreKnown = true;
     doneUnheard = restIsToCome = false;
@@ -78,7 +78,7 @@ void Agreement::beginUntouched() {
 
 void Agreement::part(const QString& why) {
     const ApiLocker lock(api.mutex());
-    turn(Turn::Parting, why);
+    happened(LinkEvent::Parting, why);
 }
 
 void Agreement::linkChanged(bool up) {
@@ -92,7 +92,7 @@ void Agreement::linkChanged(bool up) {
 void Agreement::join() {
     const ApiLocker lock(api.mutex());
     if (!isApart()) return;
-    turn(Turn::Joining);
+    happened(LinkEvent::Joining);
     since = {.missed = true, .fills = true};
     api.heldTurns().doubtAll();
 }
@@ -123,9 +123,9 @@ void Agreement::interrupted() {
     if (transfer && !isApart()) part(kBrokeOff); // its rest might go to another console
     wasNotHeard();
     // Whoever has saved it means this console's show.
-    if (standing == Standing::Filling && api.document().DSL_documentSaved()) turn(Turn::Work);
+    if (standing == Standing::Filling && api.document().DSL_documentSaved()) happened(LinkEvent::Work);
     if (standing != Standing::Interrupted) restIsToCome = standing == Standing::Together && awaitsEntries();
-    turn(Turn::Break);
+    happened(LinkEvent::Break);
     ledger.interrupted();
     api.libraryLink().forgetPending();
     since.fills = false; // the rest would be of whichever console is there next
@@ -155,7 +155,8 @@ bool Agreement::isOwnConsole() const {
     return since.console == Console::Familiar || since.takenFromStranger == 0;
 }
 
-// That its user has let go of one is told only once, and a recall spares the channels whose keys are held.
+// The console tells only once that a select key was let go, and a recall spares the channels whose keys are
+// held. So after a break none counts as held.
 void Agreement::releaseSelectKeys() {
     for (short module = kBackupSelPressIn; module <= kBackupSelPressDCA; ++module)
         for (short i = 0; i < api.image()[module].instances(); ++i) {
@@ -226,11 +227,12 @@ void Agreement::settle() {
     entriesAreKnown = entriesAreKnown || hasCountedEntries();
     if (isComparing() && ledger.mixIsProven()) {
         if (standing == Standing::Interrupted) api.document().DSL_keepOlderFile(); // saved since, perhaps
-        turn(std::exchange(restIsToCome, false) && isOwnConsole() ? Turn::Return : Turn::MixProven);
+        happened(std::exchange(restIsToCome, false) && isOwnConsole() ? LinkEvent::Return
+                                                                      : LinkEvent::MixProven);
         since = {};
         api.libraryLink().mixIsProven();
     }
-    if (allAgrees()) turn(Turn::AllProven);
+    if (allAgrees()) happened(LinkEvent::AllProven);
     show();
 }
 
@@ -339,7 +341,7 @@ void Agreement::touch(const SharedItem& item, Hand by) {
     if (by == Hand::Here || by == Hand::File) {
         if (holdsNoWork(standing)) {
             since.fills = true;
-            turn(Turn::Work, QStringLiteral("the session was begun without the console's mix"));
+            happened(LinkEvent::Work, QStringLiteral("the session was begun without the console's mix"));
         }
         if (!isApart() && !isEntry(item) && !(api.MAPI_online() & Online::Wanted))
             part(QStringLiteral("the mix was changed offline"));
@@ -581,7 +583,7 @@ Agreement::Transfer::Transfer(Agreement& agreement, bool partial, bool withLibra
         for (int library = 0; withLibraries && !upload && library < kLibraryCount; ++library)
             agreement.api.image().marks.replaced(Marks::ofEntries(library), 0,
                                                  LibraryDesc[std::size_t(library)].lastEntry);
-        agreement.turn(withLibraries ? Turn::TransferOfAll : Turn::TransferOfMix);
+        agreement.happened(withLibraries ? LinkEvent::TransferOfAll : LinkEvent::TransferOfMix);
         agreement.changes.forget();
         if (!upload) agreement.api.document().DSL_keepOlderFile();
         // What they are about to share is the one mix that there is online.

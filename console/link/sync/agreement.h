@@ -98,7 +98,7 @@ public:
 
     // ---- How the two stand, under the API lock
 
-    void turn(Turn turn, const QString& why = {});
+    void happened(LinkEvent event, const QString& why = {});
     Standing stands() const { return standing; }
     bool isApart() const { return standing == Standing::Apart; }
     bool isTransferring() const { return transfer; }

@@ -267,8 +267,9 @@ void Comparer::identify(std::stop_token stop) {
     // The formats of the slots follow from the sampling rate, once it is known which cards are there.
     const auto others = std::span(SyncLists::initialPrologue).subspan(SyncLists::identity.size());
     bool answered = false;
-    // Without an answer to the first, each of many questions would wait in vain.
-    if (ask(SyncLists::identity[0], 2 * api.times.question, stop))
+    // Without any answer, each of many questions would wait in vain. But an old console doesn't know every
+    // value.
+    if (ask(SyncLists::identity[0], api.times.question, stop) || isThere(api.times.question, stop))
         for (const std::span<const ParamAddress> list :
              {std::span(SyncLists::identity), std::span(SyncLists::cards), others})
             answered |= learn(list, stop);

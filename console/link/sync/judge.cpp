@@ -90,7 +90,7 @@ void Judge::judgeRecord(const RecordNumber& record, std::span<const std::byte> t
         hearAhead(record, std::move(differences), asked);
     if (wasInDoubt) api.heldTurns().learned(record, theirs);
     hearCurrentTitle();
-    if (record == kMix) agreement.turn(Turn::MixCame);
+    if (record == kMix) agreement.happened(LinkEvent::MixCame);
 }
 
 // What a hand has set since then says nothing of the rest. Two initial mixes differ in nothing that anybody

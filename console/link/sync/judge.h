@@ -59,7 +59,7 @@ private:
     bool keepApart(const SharedItem& item, std::vector<ValueDifference>& differences);
     void proveLive(const SharedItem& item, unsigned asked);
     void lookForWork(const RecordNumber& live, std::span<const std::byte> theirs);
-    // The same difference was found so many times.
+    // `times`: how often in a row the same difference was found.
     LiveDifference whatIsKnownOf(const SharedItem& item, std::span<const ValueDifference> differences,
                                  int times);
     bool isExpected(const SharedItem& item, std::span<const ValueDifference> differences) const;

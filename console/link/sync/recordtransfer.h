@@ -22,19 +22,19 @@ public:
     void await(Taker newTaker) { // until called with none
         taker = std::move(newTaker);
         more = false;
-        ++turn;
+        ++number;
     }
     bool take(std::span<const std::uint8_t> body) {
         more = true; // also of one that nobody awaits any more
         return taker && taker(body);
     }
-    unsigned turns() const { return turn; }               // another number for each who awaits one
+    unsigned ticket() const { return number; }            // another one for each who awaits a block
     bool arrives() { return std::exchange(more, false); } // some of it has come since the last call
 
 private:
     Taker taker;
     bool more = false;
-    unsigned turn = 0;
+    unsigned number = 0;
 };
 
 // Moves whole records between editor and console, packet by packet, and asks which entries there are. Not

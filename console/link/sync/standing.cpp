@@ -1,30 +1,30 @@
 #include "console/link/sync/standing.h"
 
-Standing after(Standing now, Turn turn) {
+Standing after(Standing now, LinkEvent event) {
     using enum Standing;
-    switch (turn) {
-    case Turn::NewSession:
+    switch (event) {
+    case LinkEvent::NewSession:
         return Blank;
-    case Turn::MixCame:
+    case LinkEvent::MixCame:
         return now == Blank ? Filling : now;
-    case Turn::Work:
+    case LinkEvent::Work:
         // Without the console's mix, a notch would move a live fader to where it stands here.
         return now == Blank ? Apart : now == Filling ? Together : now;
-    case Turn::Break:
+    case LinkEvent::Break:
         return holdsNoWork(now) ? Blank : now == Apart ? Apart : Interrupted;
-    case Turn::MixProven:
+    case LinkEvent::MixProven:
         return now == Interrupted ? MixOnly : now;
-    case Turn::Return:
+    case LinkEvent::Return:
         return now == Interrupted ? Together : now;
-    case Turn::AllProven:
+    case LinkEvent::AllProven:
         return now == Apart ? Apart : Together;
-    case Turn::Parting:
+    case LinkEvent::Parting:
         return Apart;
-    case Turn::Joining: // as after a break in which nobody here has done anything
+    case LinkEvent::Joining: // as after a break in which nobody here has done anything
         return now == Apart ? Interrupted : now;
-    case Turn::TransferOfAll:
+    case LinkEvent::TransferOfAll:
         return Together;
-    case Turn::TransferOfMix:
+    case LinkEvent::TransferOfMix:
         return now == Together || holdsNoWork(now) ? Together : MixOnly;
     }
     return now;

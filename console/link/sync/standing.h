@@ -13,7 +13,8 @@ enum class Standing {
     Apart,       // they may differ in anything: offline until there is one mix again
 };
 
-enum class Turn {
+// What happens between them.
+enum class LinkEvent {
     NewSession,
     MixCame,
     Work, // the user here has changed something
@@ -27,7 +28,7 @@ enum class Turn {
     TransferOfMix,
 };
 
-Standing after(Standing now, Turn turn);
+Standing after(Standing now, LinkEvent event);
 const char* nameOf(Standing standing); // for the log
 
 constexpr bool holdsNoWork(Standing s) { return s == Standing::Blank || s == Standing::Filling; }
