@@ -35,6 +35,7 @@ struct Link : FakeMemApi {
     std::optional<std::vector<int>> MAPI_consoleEntries(int library, std::stop_token) override {
         return there ? std::optional((*there)[library]) : std::nullopt;
     }
+    bool MAPI_consoleHasMix(std::stop_token) override { return hasMix; }
     Result MAPI_setPassword(short, const QString& text, int source) override {
         if (source == FromPreferences) password = text;
         return S_OK;
@@ -58,6 +59,7 @@ struct Link : FakeMemApi {
 
     mutable FakePreferences preferences;
     std::optional<std::map<int, std::vector<int>>> there{std::in_place}; // entries, by library
+    bool hasMix = true;
     QString password;
     std::function<void(QProgressDialog&)> meanwhile;
     std::vector<Result> failures;
@@ -218,7 +220,7 @@ TEST_F(SyncDialog, TellsTheFirstFailureUnlessTheUserStopped) {
     }
 }
 
-TEST_F(SyncDialog, NamesWhatItReplacesAndNeverSendsByReturn) {
+TEST_F(SyncDialog, NamesWhatItReplacesAndTakesNoGoodMixByReturn) {
     using Entries = std::map<int, std::vector<int>>;
     const Entries scenes{{kSceneLibrary, {1, 2, 5, 7, 9}}},
         presets{{kInputChannelLibrary, {3, 4}}, {kGEQLibrary, {8}}};
@@ -226,11 +228,13 @@ TEST_F(SyncDialog, NamesWhatItReplacesAndNeverSendsByReturn) {
         std::optional<Entries> there;
         bool libraries, upload;
         const char* told;
+        bool isMixEmpty = false;
     } cases[] = {
         {Entries(), true, false,
          "What is heard stays as it is.\nReplaced here: mix, libraries (0 scenes, 0 presets), set-up."},
         {{}, true, false, "Replaced here: mix, libraries (0 scenes, 0 presets), set-up."},
         {scenes, false, false, "Replaced here: mix, set-up.\nScenes and presets stay."},
+        {scenes, false, false, "The console's mix is empty.\nReplaced here: mix", true},
         {scenes, true, true,
          " at once.\nThe console loses scenes #001, #002, #005 and 2 more.\n"
          "Replaced there: mix, libraries (5 scenes, 0 presets), output delays"},
@@ -243,6 +247,7 @@ TEST_F(SyncDialog, NamesWhatItReplacesAndNeverSendsByReturn) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.told);
         link.there = c.there;
+        link.hasMix = !c.isMixEmpty;
         link.runs = 0;
         item("allLibs_item").setChecked(c.libraries);
         item(c.upload ? "pc2console_item" : "console2pc_item").setChecked(true);
@@ -256,7 +261,7 @@ TEST_F(SyncDialog, NamesWhatItReplacesAndNeverSendsByReturn) {
         });
         hand.start(1);
         face().runModal();
-        EXPECT_EQ(link.runs, !c.upload);
+        EXPECT_EQ(link.runs, !c.upload && !c.isMixEmpty);
         reopen();
     }
 }
