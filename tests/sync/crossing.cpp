@@ -592,13 +592,16 @@ void Crossing::rest() {
     }
 }
 
-// A perfect cable saves time, and over it a fetch has to end in step.
+// A perfect cable saves time, and over it a fetch has to end in step. What the console's user stores
+// meanwhile comes after it, and is left to the user here if a busy machine lets the console fall silent
+// before that.
 void Crossing::bringTogether(bool overPerfectCable) {
     const auto useCable = [this](const Cable::Nature& nature) {
         desk.fromConsole.become(nature);
         desk.toConsole.become(nature);
     };
     if (overPerfectCable) useCable({});
+    letAllArrive();
     constexpr int attempts = 5;
     int failed = 0;
     for (; failed < attempts && synchronise(false) != S_OK; ++failed) why += desk.listener.text;
