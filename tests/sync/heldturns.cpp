@@ -338,9 +338,10 @@ TEST(HeldTurns, GoOnWhenAFadeIsOvertaken) {
     }
 }
 
-// What the console tells of 48 faders fills the cable, and its user pulls one down amid that.
+// What the console tells of 48 faders fills the cable, and its user pulls one down amid that. The whole mix may
+// be on its way as well, which takes six seconds.
 TEST(HeldTurns, GoOnFromWhereAFaderWasPulledAmidManyThatAreTold) {
-    constexpr int pulled = 20, soon = 5000;
+    constexpr int pulled = 20, soon = 15000;
     for (const bool isCommon : {true, false}) {
         SCOPED_TRACE(isCommon ? "common scene" : "its own scene");
         Stage stage;
