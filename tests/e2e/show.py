@@ -207,8 +207,12 @@ class Show(stage.Test):
         self.store_scene(editor, main, 1)
         self.assertEqual(console.heard(), [], 'a show for later')
 
-        # The blank console takes the show's place in the memory, but not in the file.
+        # Return fetches no blank mix. Where the user insists, it takes the show's place in the memory, but not in
+        # the file.
         self.question(editor, main)
+        self.answer_with_return(editor, main)
+        editor.window('^show')
+        editor.click(self.question(editor, main), *OK)
         self.answer_with_return(editor, main)
         prepared = show.read_bytes()
         editor.window('^Untitled')
