@@ -248,29 +248,28 @@ void AskUser2Sync::showConsequence() {
     buttons->button(isHarmless ? QDialogButtonBox::Ok : QDialogButtonBox::Cancel)->setDefault(true);
 }
 
-// All that is replaced on the side that takes, as far as it is known what the console holds.
+// What the console holds may not be known yet.
 QString AskUser2Sync::consequence() const {
     const bool sends = toConsole->isChecked(), withLibraries = libraries->isChecked();
     const auto here = withLibraries ? std::optional(entriesIn(*memory())) : std::nullopt;
     const auto there = withLibraries ? consoleEntries : std::nullopt;
-    const QString parts = withLibraries ? "mix, set-up and libraries" : "mix and set-up";
     QStringList told;
     if (QString why = memory()->MAPI_qself()->property("difference").toString();
         !why.isEmpty() && memory()->MAPI_online() & Online::Apart)
         told << why.replace(0, 1, why[0].toUpper()) + '.';
-    if (sends)
-        told << QString("The %1 of %2%3 take the place of the console's%4, and are heard at once.")
-                    .arg(parts, nameHere(), countOf(here), countOf(there))
-             << "The set-up holds output delays and polarity, monitor, MIDI, program and control changes, "
-                "user-defined keys and preferences.";
-    else
-        told << "What is heard stays as it is."
-             << QString("The console's %1%2%3 take the place of those here%4.")
-                    .arg(consoleHasMix.value_or(true) ? "" : "empty ", parts, countOf(there), countOf(here));
-    if (!withLibraries) told << "Scenes and presets stay.";
+    told << (sends ? QString("What is heard changes to %1 at once.").arg(nameHere())
+                   : "What is heard stays as it is.");
+    if (!sends && !consoleHasMix.value_or(true)) told << "The console's mix is empty.";
     if (here && there)
         if (const QString lost = sends ? lossOf(*there, *here) : lossOf(*here, *there); !lost.isEmpty())
             told << QString(sends ? "The console loses %1." : "This session loses %1.").arg(lost);
+    told << QString("Replaced %1: mix, %2%3.")
+                .arg(sends ? "there" : "here",
+                     withLibraries ? "libraries" + countOf(sends ? there : here) + ", " : QString(),
+                     sends ? "output delays and polarity, monitor, all MIDI settings, user-defined keys, "
+                             "preferences"
+                           : "set-up");
+    if (!withLibraries) told << "Scenes and presets stay.";
     if (sends) return (told << "Nothing takes that back.").join('\n');
     const TDocuSaveLoad* const session = sessionOf(*memory());
     if (session && session->DSL_documentSaved())

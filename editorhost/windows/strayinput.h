@@ -13,18 +13,18 @@ class QWheelEvent;
 class QWidget;
 class QWindow;
 
-// A hand doesn't stop at once when something else comes beneath the mouse or gets the keys. So an input that
-// goes on from the last one of its kind acts only where that one began, and is dropped anywhere else: the
-// second half of a double click presses what the first half has pressed, or nothing.
-//
-//   A press goes on    at the same spot, for as long as a double click may take.
-//   The wheel goes on  until it has rested, after scrolling until the mouse moves. Where the mouse has moved
-//                      to, it goes on only while it spins.
-//   Typing goes on     until it has rested, or Tab, Escape, Return or a shortcut has led the keys elsewhere.
+// A hand doesn't stop at once when something else comes beneath the mouse or gets the keys. What it still
+// does acts only on what it began on, and is dropped anywhere else:
+//   - The second half of a double click presses what the first half has pressed, or nothing.
+//   - A wheel that spins on turns no other control until it has rested. A tenth of a second will do where the
+//     mouse has moved to another; after scrolling, the mouse has to move.
+//   - Typing that goes on presses no key and turns no value until it has rested, or Tab, Escape, Return or a
+//     shortcut has led the keys there.
+//   - A word typed past its field does nothing. After a letter that no field took, the keys are dead until
+//     they have rested for seconds, or Tab, Escape, a shortcut or a click shows that no text is meant.
 //
 // Nor does anybody mean what he can't have seen. So these are dropped, too:
 //   - whatever is for a control that has just come to show another channel
-//   - keys after a letter that no field took, as its typist believes to be in a text
 //   - Home, End and the page keys for a value that is neither under the mouse nor reached by Tab
 //   - a press on a send's level, which would jump there, if it brings the window forward and doesn't drag
 class StrayInput : public QObject {

@@ -1,3 +1,4 @@
+#include "console/link/sync/recordtransfer.h"
 #include "memapi/simplenotifier.h"
 #include "memapi/times.h"
 #include "tests/bytes.h"
@@ -100,6 +101,7 @@ TEST(Live, ComingOnlineAsksForTheConsolesState) {
     QList<QByteArray> asked;
     link.port.overhear([&](const QByteArray& message) { asked += message; });
     link.goOnline();
+    link.port.overhear({});     // or it would go on beside this thread
     EXPECT_GE(asked.size(), 8); // first of all which cards it has, and whether it is busy
     EXPECT_EQ(asked.value(0), bytes("F0 id 30 3E 1101 0335 0000 0000 F7"));
     link.api->MAPI_setOnline(Online::Connected);
@@ -172,16 +174,25 @@ TEST(Live, AConsoleThatFallsSilentCountsAsGone) {
     EXPECT_TRUE(link.console.waitForMessages(26)); // asked anew
 }
 
-// The console may go on telling what was asked for before, with no room for a sign of life.
+// The console may go on telling what was asked for before, with no room for a sign of life. Meanwhile the
+// next record is awaited.
 TEST(Live, AConsoleThatTellsWhatNobodyAwaitsIsThere) {
-    Link link({.consoleSilence = std::chrono::milliseconds(300)});
+    Link link;
+    const auto isThere = [&] {
+        link.api->document().consoleNotResponding(); // for as long as it takes to count as gone
+        return link.api->MAPI_online() & Online::Answers;
+    };
+    link.goOnline();
+    ASSERT_TRUE(eventually([&] { return !isThere(); }));
     link.console.sayAlive();
     ASSERT_TRUE(eventually([&] { return link.api->MAPI_online() & Online::Answers; }));
-    for (int i = 0; i < 10; ++i) {
-        link.console.say(wire::dumpPacket(0, 'S', 0x201, 0, 4, "12345678"));
-        eventually([] { return false; }, 100);
-        EXPECT_TRUE(link.api->MAPI_online() & Online::Answers) << i;
+    link.console.say(wire::dumpPacket(0, 'S', 0x201, 0, 4, "12345678"));
+    ASSERT_TRUE(eventually([&] { return link.console.hasSaidAll() && link.fromConsole.idle(); }));
+    {
+        const MemLocker lock(*link.api);
+        link.api->blocks().await({});
     }
+    EXPECT_TRUE(isThere());
 }
 
 // A sweep over many controls at once: all of it is sent, in order, and the event loop goes on running.

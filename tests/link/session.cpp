@@ -219,6 +219,7 @@ TEST(SessionDocument, StaysWhenAnotherFileIsNone) {
     const QTemporaryDir folder;
     ScriptedDialogs user;
     Link link;
+    link.api->rebuild(); // no console has scenes that are still to come
     CorvanIMemAPIQObject& document = link.api->document();
     link.set(kInputEQ, kEQ4G, 5, 70);
     user.file = folder.filePath("show");

@@ -107,7 +107,7 @@ struct Question {
 void PrintTo(const Question& each, std::ostream* out) { *out << each.name; }
 
 const auto click = [](const char* key) { return [key](SetList& s) { s.clickInMaster(key); }; };
-const char* const fetches = "The console's mix";
+const char* const fetches = "What is heard stays as it is";
 
 // A library file beside the list, which isn't saved.
 void fillFile(SetList& s) {

@@ -227,21 +227,18 @@ TEST_F(SyncDialog, NamesWhatItReplacesAndNeverSendsByReturn) {
         bool libraries, upload;
         const char* told;
     } cases[] = {
-        {Entries(), true, false, "and libraries (0 scenes, 0 presets) take the place of those here (0"},
-        {scenes, true, false,
-         "What is heard stays as it is.\nThe console's mix, set-up and libraries (5 scenes, 0 presets)"},
-        {{}, true, false, "and libraries take the place of those here (0 scenes, 0 presets)."},
-        {scenes, false, false,
-         "The console's mix and set-up take the place of those here.\nScenes and presets stay."},
+        {Entries(), true, false,
+         "What is heard stays as it is.\nReplaced here: mix, libraries (0 scenes, 0 presets), set-up."},
+        {{}, true, false, "Replaced here: mix, libraries (0 scenes, 0 presets), set-up."},
+        {scenes, false, false, "Replaced here: mix, set-up.\nScenes and presets stay."},
         {scenes, true, true,
-         "The console loses scenes #001, #002, #005 and 2 more.\nNothing takes that back."},
-        {presets, true, true, "the console's (0 scenes, 3 presets), and are heard at once."},
-        {presets, true, true,
-         "The console loses 2 input channel presets, 1 GEQ preset.\nNothing takes that back."},
-        {{}, true, true, "take the place of the console's, and are heard at once."},
+         " at once.\nThe console loses scenes #001, #002, #005 and 2 more.\n"
+         "Replaced there: mix, libraries (5 scenes, 0 presets), output delays"},
+        {presets, true, true, "The console loses 2 input channel presets, 1 GEQ preset.\n"},
+        {{}, true, true, " at once.\nReplaced there: mix, libraries, output delays"},
         {presets, false, true,
-         "The set-up holds output delays and polarity, monitor, MIDI, program and control changes, "
-         "user-defined keys and preferences.\nScenes and presets stay.\nNothing takes that back."},
+         "Replaced there: mix, output delays and polarity, monitor, all MIDI settings, user-defined keys, "
+         "preferences.\nScenes and presets stay.\nNothing takes that back."},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.told);

@@ -21,7 +21,6 @@ public:
     using Taker = std::function<bool(std::span<const std::uint8_t> body)>;
     void await(Taker newTaker) { // until called with none
         taker = std::move(newTaker);
-        more = false;
         ++number;
     }
     bool take(std::span<const std::uint8_t> body) {
