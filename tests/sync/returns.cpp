@@ -1,3 +1,4 @@
+#include "console/SourceFiles/rules/channelcopypaste.h"
 #include "tests/sync/desk.h"
 
 #include <QTemporaryDir>
@@ -68,6 +69,8 @@ TEST(Return, OfAConsoleWithAnInitialMixIsNotFollowed) {
         {"nor are they", clear, true, true},
         {"the next song", [](auto& theirs) { recallThere(theirs, 2); }, false, true},
         {"all faders down after the last one", pullDown, false},
+        {"a channel that was reset",
+         [](auto& theirs) { theirs.channelCopyPaste().Clear(0, 3, 1, Change::None); }, false},
         {"the initial scene, and one setting of a user",
          [](auto& theirs) {
              recallThere(theirs, 0);
