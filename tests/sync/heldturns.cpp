@@ -338,8 +338,8 @@ TEST(HeldTurns, GoOnWhenAFadeIsOvertaken) {
     }
 }
 
-// What the console tells of 48 faders fills the cable, and its user pulls one down amid that. The whole mix may
-// be on its way as well, which takes six seconds.
+// What the console tells of 48 faders fills the cable, and its user pulls one down amid that. The whole mix
+// may be on its way as well, which takes six seconds.
 TEST(HeldTurns, GoOnFromWhereAFaderWasPulledAmidManyThatAreTold) {
     constexpr int pulled = 20, soon = 15000;
     for (const bool isCommon : {true, false}) {
