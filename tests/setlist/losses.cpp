@@ -14,7 +14,7 @@
 
 namespace {
 
-enum Side { Here, InFile, There };
+enum MemorySide { Here, InFile, There };
 using Titles = std::map<int, QString>; // by number
 
 class Library : public SetList {
@@ -45,7 +45,7 @@ public:
         const MemLocker lock(*desk.api);
         std::array<Titles, 3> all;
         for (int number = first; number <= last; ++number) {
-            for (const Side side : {Here, InFile})
+            for (const MemorySide side : {Here, InFile})
                 if (const QObject& entry = entryOf(side, number); entry.property("lib_valid").toBool())
                     all[side][number] = entry.property("lib_title").toString().trimmed();
             const auto title = desk.store.memory().library(kind)->GetTitle(number);
@@ -68,7 +68,7 @@ public:
     const int kind, first, last;
 
 private:
-    QObject& entryOf(Side side, int number) {
+    QObject& entryOf(MemorySide side, int number) {
         QObject* object = nullptr;
         desk.api->MAPI_libraryInfo(kind, number, &object, nullptr, side == InFile, 0);
         return *object;
@@ -80,7 +80,7 @@ private:
                 return record;
         return {};
     }
-    void put(Side side, int number, const QByteArray& record, const QString& title) {
+    void put(MemorySide side, int number, const QByteArray& record, const QString& title) {
         QObject& entry = entryOf(side, number);
         entry.setProperty("lib_buffer", record);
         if (!record.isEmpty()) entry.setProperty("lib_title", title);
