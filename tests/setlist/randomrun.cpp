@@ -451,7 +451,7 @@ private:
     void silence(int) {
         if (!online || waiting) return;
         story << "nothing is heard of the console";
-        desk.api->document().consoleNotResponding();
+        desk.loseConsole();
         rest();
         EXPECT_EQ(isLit("onoffUndo"), !steps.empty() && steps.front().first != wholeMix);
         desk.api->document().consoleResponded();

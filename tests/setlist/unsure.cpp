@@ -5,7 +5,7 @@ TEST(TwoShows, TheListAsksBeforeItGetsAtAnEntryThatMayBeAnotherThere) {
     SetList s;
     s.meetConsole();
     for (const int scene : {1, 2}) s.consoleDoes("LibStr__", scene);
-    s.desk.api->document().consoleNotResponding(); // without a break, the third would be taken
+    s.desk.loseConsole(); // without a break, the third would be taken
     s.desk.console.setValue({kInputFader, kFader, 3}, 700);
     for (const int scene : {1, 3})
         s.desk.store.memory().library(kSceneLibrary)->Store(0, 0, scene, Change::None);

@@ -302,7 +302,7 @@ TEST(InAgreement, ComparesWhatIsInNoRecordAsWell) {
 
 TEST(InAgreement, BringsNothingBackThatWasClearedDuringABreak) {
     Agreeing desk;
-    desk.api->document().consoleNotResponding();
+    desk.loseConsole();
     {
         const MemLocker lock(*desk.api);
         EXPECT_EQ(desk.scenes().EditClear(desk.entry, true, Change::All), Mem::Done);

@@ -6,7 +6,7 @@
 using namespace std::chrono_literals;
 
 TEST(AnotherConsole, TwoThatPartLeaveEachOtherAlone) {
-    const auto gone = [](Evening& d) { d.api->document().consoleNotResponding(); };
+    const auto gone = [](Evening& d) { d.loseConsole(); };
     const auto work = [](Evening& d) {
         d.toConsole.cut(1h);
         d.set(kInputFader, kFader, 9, 555);

@@ -422,7 +422,7 @@ TEST(InStep, FollowsWhatTheLinkHasSeen) {
     }
     desk.quiet();
     EXPECT_TRUE(inStep());
-    desk.api->document().consoleNotResponding();
+    desk.loseConsole();
     EXPECT_FALSE(inStep());
     desk.api->document().consoleResponded();
     EXPECT_FALSE(inStep());
@@ -451,7 +451,7 @@ TEST(InStep, ALossIsRememberedUntilBothHoldTheSameAgain) {
     desk.synchronise(true);
     desk.quiet();
     EXPECT_FALSE(wasLost());
-    desk.api->document().consoleNotResponding();
+    desk.loseConsole();
     desk.api->document().consoleResponded();
     EXPECT_TRUE(wasLost());
     desk.synchronise(false);

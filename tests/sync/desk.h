@@ -57,6 +57,10 @@ public:
             console.settle();
         }
     }
+    // The console counts as gone when nothing has come between two looks.
+    void loseConsole() {
+        for (int looks = 0; looks < 2; ++looks) api->document().consoleNotResponding();
+    }
     // What the console makes of the last act, or had there before it.
     void hearOfRecall() {
         EXPECT_TRUE(eventually([this] {

@@ -234,7 +234,7 @@ TEST(StoredScenes, AnInsertedSceneIsTheOneThatWasCopiedOrCutLast) {
         desk.store.memory().library(0)->SetEntryTitle(4, "His own", Change::None);
         desk.console.command("LibCpy__", "SCENE___", {1, 0, 0});
         desk.quiet();
-        if (!cut) desk.api->document().consoleNotResponding();
+        if (!cut) desk.loseConsole();
         desk.console.setSilent(!cut);
         desk.console.command(cut ? "LibCut__" : "LibCpy__", "SCENE___", {4, 0, 0});
         desk.console.settle();
@@ -356,7 +356,7 @@ TEST(StoredScenes, ARefusedStoreIsNotSentAgain) {
 TEST(StoredScenes, AConsoleThatIsNotHeardKeepsItsScenes) {
     Evening desk;
     desk.share({{1, 100}, {2, 200}});
-    desk.api->document().consoleNotResponding();
+    desk.loseConsole();
     desk.entry(2).setProperty("lib_order", QVariant::fromValue(QList{3, 2}));
     desk.act([](CLibraryBase& scenes) { scenes.Store(0, 0, 1, Change::All); });
     desk.quiet();

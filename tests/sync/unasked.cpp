@@ -400,7 +400,7 @@ TEST(Unasked, TwoThatPartOverTheCurrentSceneSaySo) {
     desk.toConsole.cut(1h);
     desk.act([](CLibraryBase& scenes) { scenes.Recall(0, 0, 4, Change::All); });
     desk.awaitOutbox();
-    desk.api->document().consoleNotResponding();
+    desk.loseConsole();
     desk.toConsole.cut(0ms);
     desk.api->document().consoleResponded();
     desk.quiet();
