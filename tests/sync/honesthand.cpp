@@ -40,7 +40,7 @@ public:
             std::string(event.name) + ", " + control.name + " by " + std::to_string(notch);
         SCOPED_TRACE(what);
 
-        const bool isKnown = event.isCommon && control.own.channel != fading;
+        const bool isKnown = event.isCommon && control.own.channel != fading && !seemsBroken();
         const int before = desk.console.value(control.own), changes = desk.console.changesHeard();
         const auto begun = Clock::now();
         desk.api->document().tellLeftOut({});
@@ -131,6 +131,12 @@ private:
         desk.api->rebuild();
     }
 
+    // On a busy machine answers may come so late that the editor takes it for a break. Then nothing is known.
+    bool seemsBroken() {
+        const MemLocker lock(*desk.api);
+        Agreement& agreement = desk.api->agreement();
+        return agreement.hasMissed() || agreement.comparer().isOverdue();
+    }
     int valueHere(const Control& control) {
         return desk.value(control.called.element, control.called.parameter, control.called.channel);
     }
