@@ -159,6 +159,30 @@ TEST(Return, TheFileFromBeforeABreakIsKept) {
     }
 }
 
+// The user has gone online with the console's mix, and the cable is out for a while before all of it has come.
+// The choice stands, but not for a mix that the console has lost meanwhile.
+TEST(Return, AChosenMixComesAfterABreak) {
+    for (const bool isLost : {false, true}) {
+        SCOPED_TRACE(isLost);
+        Show show;
+        show.api->MAPI_setOnline(Online::Answers);
+        for (int channel = 0; channel < 72; ++channel)
+            for (const short gain : {kEQ1G, kEQ2G, kEQ3G, kEQ4G}) show.set(kInputEQ, gain, channel, 100);
+        show.quiet();
+        ASSERT_TRUE(show.is(Online::Apart));
+        show.fromConsole.become({.secondsPerByte = 1.0 / 3125});
+        show.api->MAPI_setOnline(Online::Answers | Online::Wanted);
+        ASSERT_FALSE(show.is(Online::Apart)) << show.line();
+        eventually([] { return false; }, 300);
+        show.fromConsole.become({});
+        show.breakFor([&](CMixerMemory& theirs) {
+            if (isLost) recallThere(theirs, 0);
+        });
+        EXPECT_EQ(show.is(Online::Apart), isLost) << show.line();
+        EXPECT_EQ(show.value(kInputEQ, kEQ1G, 40), isLost ? 100 : 0);
+    }
+}
+
 // It is heard, but doesn't hear: the cable to it is out. When that is plugged in, its mix would take the
 // place of what was done here.
 TEST(Return, WorkThatGotNowhereIsNotReplaced) {

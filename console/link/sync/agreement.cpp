@@ -93,7 +93,7 @@ void Agreement::join() {
     const ApiLocker lock(api.mutex());
     if (!isApart()) return;
     happened(LinkEvent::Joining);
-    since = {.missed = true, .fills = true};
+    since = {.missed = true, .from = ledger.touches(), .itsMixIsFound = true, .fills = true};
     api.heldTurns().doubtAll();
 }
 
@@ -124,11 +124,15 @@ void Agreement::interrupted() {
     wasNotHeard();
     // Whoever has saved it means this console's show.
     if (standing == Standing::Filling && api.document().DSL_documentSaved()) happened(LinkEvent::Work);
-    if (standing != Standing::Interrupted) restIsToCome = standing == Standing::Together && awaitsEntries();
+    // The rest would be of whichever console is there next. But a mix that the user has chosen is still meant.
+    if (standing != Standing::Interrupted) {
+        restIsToCome = standing == Standing::Together && awaitsEntries();
+        since.fills = false;
+    }
+    since.itsMixIsFound = false;
     happened(LinkEvent::Break);
     ledger.interrupted();
     api.libraryLink().forgetPending();
-    since.fills = false; // the rest would be of whichever console is there next
     messageLost();
 }
 
@@ -138,6 +142,7 @@ void Agreement::messageLost() {
     ledger.openAll(Clock::now());
     since = {.missed = true,
              .from = since.missed ? since.from : ledger.touches(),
+             .itsMixIsFound = since.itsMixIsFound,
              .takenFromStranger = since.takenFromStranger,
              .fills = since.fills};
     releaseSelectKeys();
@@ -167,7 +172,7 @@ void Agreement::releaseSelectKeys() {
 }
 
 bool Agreement::mayHaveLostItsMix() const {
-    return standing == Standing::Interrupted && !isExplained() && !since.itsMixIsFound && ledger.isOpen(kMix);
+    return standing == Standing::Interrupted && !since.itsMixIsFound && ledger.isOpen(kMix);
 }
 
 void Agreement::recognise(Console now) {
