@@ -274,7 +274,9 @@ bool Judge::isExpected(const SharedItem& item, std::span<const ValueDifference> 
 bool Judge::isLostThere(const SharedItem& item, const ValueDifference& each) const {
     const Hand by = ledger.handOn(ledger.knows(each.address) ? each.address : item);
     const auto wish = ledger.wanted(each.address);
-    return by == Hand::Here && ownerOf(each.address) == Owner::Both && !(wish && wish->value == each.theirs);
+    const bool isOwnAct = !isByProduct(each.address) || each.address == kSounding;
+    return by == Hand::Here && isOwnAct && ownerOf(each.address) == Owner::Both &&
+           !(wish && wish->value == each.theirs);
 }
 
 // ---- Taking the console's
@@ -307,9 +309,8 @@ void Judge::takeLive(const SharedItem& item, std::span<const ValueDifference> di
 // The first change of this user that doesn't last.
 std::optional<Judge::Lost> Judge::lostHere(const SharedItem& item,
                                            std::span<const ValueDifference> differences) const {
-    const auto lost = std::ranges::find_if(differences, [&](const ValueDifference& each) {
-        return isLostThere(item, each) && (!isByProduct(each.address) || each.address == kSounding);
-    });
+    const auto lost = std::ranges::find_if(
+        differences, [&](const ValueDifference& each) { return isLostThere(item, each); });
     if (lost == differences.end()) return {};
     return Lost{*lost, ledger.wanted(lost->address)};
 }
