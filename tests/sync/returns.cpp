@@ -159,8 +159,8 @@ TEST(Return, TheFileFromBeforeABreakIsKept) {
     }
 }
 
-// The user has gone online with the console's mix, and the cable is out for a while before all of it has come.
-// The choice stands, but not for a mix that the console has lost meanwhile.
+// The user has gone online with the console's mix, and the cable is out for a while before all of it has
+// come. The choice stands, but not for a mix that the console has lost meanwhile.
 TEST(Return, AChosenMixComesAfterABreak) {
     for (const bool isLost : {false, true}) {
         SCOPED_TRACE(isLost);

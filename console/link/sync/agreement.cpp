@@ -124,7 +124,7 @@ void Agreement::interrupted() {
     wasNotHeard();
     // Whoever has saved it means this console's show.
     if (standing == Standing::Filling && api.document().DSL_documentSaved()) happened(LinkEvent::Work);
-    // The rest would be of whichever console is there next. But a mix that the user has chosen is still meant.
+    // A mix that the user has chosen is still meant. The rest would be of whichever console is there next.
     if (standing != Standing::Interrupted) {
         restIsToCome = standing == Standing::Together && awaitsEntries();
         since.fills = false;
