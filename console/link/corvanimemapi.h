@@ -280,7 +280,8 @@ private:
 
     ~CorvanIMemAPI();
 
-    // What the loaded effect makes of one of its values; nothing for any other value. Under the lock.
+    // The meaning that the loaded effect gives one of its values; nothing for any other value. Under the
+    // lock.
     std::optional<EffectParamInfo> effectValue(short element, short parameter, short channel) const;
     QString effectText(short parameter, short channel, QPixmap* image, std::optional<int> other = {}) const;
 

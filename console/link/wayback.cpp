@@ -40,7 +40,7 @@ public:
         settle(isNoLink);
         for (std::size_t i = 0; i < targets.size(); ++i)
             if (isLink(targets[i])) bring(i, targets[i].to.value);
-        // Who joins a group may have taken something over.
+        // A channel that joins a group may have taken something over.
         settle(isNoLink);
 
         std::set<std::size_t> guilty;
