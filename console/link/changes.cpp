@@ -98,8 +98,7 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
 
 Result CorvanIMemAPI::setAsAct(const ParamAddress& at, const ParamAddress& called, int value,
                                unsigned changeKinds, int transmit) {
-    // The value shown may be far from the one that sounds. Only a value that is typed or chosen doesn't
-    // depend on it.
+    // The value shown may be far from the one that sounds. Only typed and chosen values don't depend on it.
     if (undo.isInRun() && agreeing->isKeptApart(at)) {
         documentObject->tellLeftOut(
             QStringLiteral("%1 stays as it is: the console has a value there that this editor can't follow")

@@ -165,8 +165,7 @@ public:
     unsigned touches() const; // before a question
     void proven(const ParamAddress& address, unsigned asked);
     void proven(const RecordNumber& record, unsigned asked, std::span<const std::byte> theirs);
-    // The hand that has changed an item since it was last proven, or since a synchronisation of everything
-    // began.
+    // The last hand on an item since that was proven, or since a synchronisation of everything began.
     Hand handOn(const SharedItem& item) const;
     // Whether an item has changed after so many touches.
     bool isOvertaken(const SharedItem& item, unsigned asked) const { return ledger.isOvertaken(item, asked); }

@@ -31,8 +31,7 @@ public:
     // changed.
     void open(const SharedItem& item, Hand by, Time now);
     void touch(const SharedItem& item, Hand by, Time now);
-    // The value that this user wants, which counts until it is proven, and where the console was told to set
-    // it.
+    // The value that this user wants, until it is proven, and where the console was told to set it.
     struct Wish {
         int value;
         ParamAddress sentTo;
@@ -209,8 +208,7 @@ private:
     std::map<SharedItem, Change> lastChanges; // also of what is open no more
     Time lastTouchAt{};
     Duration perByte{0};
-    // Before anything is compared again, there is a pause of nine times as long as it took, for entries
-    // longer.
+    // Comparing anew begins after nine times as long as it took the last time, for entries later.
     Duration owed{0};
     Time mixFrom{}, entriesFrom{}, lastCompared{};
 };

@@ -262,8 +262,7 @@ bool TTotalRecallTask::isWanted(int kind, int index) const {
     return !order.selection || isSelected(*order.selection, kind, index);
 }
 
-// An older state doesn't replace a record that a user has changed meanwhile. One changed here may still be
-// sent.
+// An older state replaces no record that a user has changed meanwhile. One changed here may still be sent.
 bool TTotalRecallTask::isOvertaken(const RecordNumber& record) const {
     const ApiLocker lock(api.mutex());
     if (order.upload && order.selection && api.libraryLink().isWithdrawn(record.first, record.second))
