@@ -54,7 +54,7 @@ int main(int argc, char** argv) {
     QCoreApplication::setApplicationName("talvo2");
     Options options;
     {
-        // Whatever needs no screen is done before the application asks for one.
+        // Listing MIDI ports needs no screen, so it is done before the application asks for one.
         const QCoreApplication application(argc, argv);
         options = Options::ofCommandLine();
         if (options.listMidi) return listMidi();

@@ -6,7 +6,7 @@
 
 class IMemAPI;
 
-// Whatever a window must know of a kind of channel stands in the table here.
+// The table here holds all that a window must know of a kind of channel.
 namespace channels {
 
 enum Kind : unsigned {

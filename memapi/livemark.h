@@ -12,7 +12,7 @@ inline constexpr int kLiveMark = 319;
 // that was meant for the mix that sounded, or for a channel in it, would hit another one. 0 in a memory
 // without marks.
 Marks::Mark markOfMix(const IMemAPI& memory);
-// That mark, for the question before an act.
+// The mark of the mix, for the question before an act.
 MixThere mixThere(const IMemAPI& memory);
 
 // Where the scene stands that sounds, by the number that the console calls it; -1 when it is gone. After its

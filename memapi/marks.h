@@ -10,7 +10,7 @@
 
 class IMemAPI;
 
-// Which channel, bus or library entry stands under which number.
+// Knows which channel, bus or library entry stands under which number.
 //
 // A number isn't a name: somebody else may give it to another thing at any time. So each thing has a mark
 // that nothing else ever had, and keeps it under all the numbers that it gets. Whoever remembers a number
@@ -30,7 +30,7 @@ public:
     Mark at(int space, int number) const;
     int placeOf(int space, Mark mark) const; // -1 when it is gone
 
-    // Whose a value is: a channel's, and of a send also the bus's.
+    // The owners of a value: a channel, and of a send also the bus.
     struct Owners {
         Mark channel = 0, bus = 0, secondBus = 0; // one pan goes to two buses
         Mark settings = 0;                        // another after theirs were replaced as a whole

@@ -8,9 +8,9 @@
 class ObserverQueue;
 class QMouseEvent;
 
-// Whatever is told of changes. The memory calls process() on the GUI thread only: a refresh (operation 0) at
-// most once per turn of the event loop, however many changes there were; the data of a relay one by one, in
-// order.
+// An observer that is told of changes. The memory calls process() on the GUI thread only: a refresh
+// (operation 0) at most once per turn of the event loop, however many changes there were; the data of a relay
+// one by one, in order.
 //
 // An observer that is also a QObject may be deleted at any time on the GUI thread: its destructor takes it
 // out of the registry, and nothing that still waits for it is delivered.
@@ -85,7 +85,7 @@ public:
     // Whether the control has a memory and a parameter.
     virtual bool isBound() const { return memAPI && memAPIReady(); }
 
-    // What the user does is meant for the channel that he sees. When another has come to its place, the
+    // The user's acts are meant for the channel that he sees. When another has come to its place, the
     // memory takes nothing from the control until that one is shown.
     bool hasLost() const;
     // Shows the channel that stands there now. Returns whether that is another one, so that the control has

@@ -82,7 +82,7 @@ std::size_t ObserverQueue::end() {
     return delivered + waiting.size();
 }
 
-// What came in during a delivery waits for the next turn, so that observers that change each other's
+// Changes that came in during a delivery wait for the next turn, so that observers that change each other's
 // parameters cannot hold the event loop.
 ObserverQueue::Item ObserverQueue::next(std::size_t end) {
     std::lock_guard lock(mutex);

@@ -17,7 +17,7 @@ struct ConsoleAnswer {
     std::span<const std::uint8_t> bytes;
 };
 
-// What a request makes of a message.
+// A request's decision on a message.
 struct Verdict {
     enum Kind { NotMine, GoesOn, Done };
     Kind kind = NotMine;

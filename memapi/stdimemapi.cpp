@@ -58,7 +58,7 @@ unsigned StdIMemAPI::changeOnline(unsigned set, unsigned clear) {
     unsigned before = online, now;
     do now = (before & ~clear) | set;
     while (!online.compare_exchange_weak(before, now));
-    // What a port that has gone refuses isn't for whoever is there when it comes back.
+    // Messages that a port refuses as it goes aren't for whoever is there when it comes back.
     if ((before ^ now) & Online::Connected)
         messages.allowRetries((now & Online::Connected) == Online::Connected);
     return now;

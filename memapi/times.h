@@ -16,7 +16,7 @@ inline std::chrono::nanoseconds timeAsleep() {
 
 // How long a memory and its link wait for what. Tests may be in a hurry.
 struct LinkTimes {
-    std::chrono::milliseconds consoleSilence{5000}; // then it counts as gone
+    std::chrono::milliseconds consoleSilence{5000}; // between looks; it is gone after two without a sign
     std::chrono::milliseconds modelRetry{500};      // while a dialog keeps the windows from being rebuilt
     std::chrono::milliseconds meterRenewal{8000};   // the console stops sending levels some time after this
     std::chrono::milliseconds meterDisplay{100};

@@ -6,14 +6,14 @@
 
 class StdIMemAPI;
 
-// What is changed while it lives is one act of the user, which a single step of undo takes back. Holds the
-// memory's lock, so that nobody else's changes get in between: no dialog meanwhile.
+// All that is changed while this object lives is one act of the user, which a single step of undo takes back.
+// Holds the memory's lock, so that nobody else's changes get in between: no dialog meanwhile.
 //
 // A change that is made by MAPI_setValue alone is an act by itself.
 class UserAct {
 public:
-    // What a control changes in one press, or in one run of the wheel or of the keys, is one act together, as
-    // long as nothing comes in between.
+    // PartOfRun joins all changes of a control in one press, or in one run of the wheel or of the keys, to
+    // one act, as long as nothing comes in between.
     enum Kind { Alone, PartOfRun };
 
     explicit UserAct(IMemAPI& memory);

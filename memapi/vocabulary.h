@@ -45,17 +45,17 @@ enum LibraryNumber {
     kEffectLibrary,
     kHeadAmpLibrary
 };
-// What an entry's commands to store and to recall are given: the channel, rack or effect unit, and which of
-// an input's two dynamics. Numbers below that of the first channel tell the latter alone, and mean what is
+// The target of an entry's commands to store and to recall: the channel, rack or effect unit, and which of an
+// input's two dynamics. Numbers below that of the first channel tell the latter alone, and mean what is
 // selected on the console.
 constexpr int libraryTarget(int channel, int dynamics = 0) { return 2 * (channel + 1) + dynamics; }
 enum CollectionNumber { kGEQCollection = 16, kEffectCollection = 19 };
 
-// What a rack holds. Only those from the first effect rack on have effects.
+// The contents of a rack. Only racks from the first effect rack on have effects.
 enum RackType { kEmptyRack, kGEQ31, kTwoGEQ15, kInternalEffect, kParametricEQ };
 inline constexpr int kFirstEffectRack = 4;
 constexpr bool holdsGEQ(int rackType) { return rackType == kGEQ31 || rackType == kTwoGEQ15; }
-// What is mounted in a rack, but empty where such a thing can't be or has no editor.
+// The contents of a rack, but empty where such a thing can't be or has no editor.
 constexpr RackType mountedIn(int rack, int rackType) {
     return holdsGEQ(rackType) || (rackType == kInternalEffect && rack >= kFirstEffectRack)
                ? RackType(rackType)

@@ -150,7 +150,7 @@ public:
     virtual quint32 online() = 0; // the bits of Online
     // In what editor and console differ, if that is known.
     virtual QString difference() { return {}; }
-    // Which change didn't get to the console and was taken back, for a while.
+    // Tells for a while which change didn't get to the console and was taken back.
     virtual QString notice() { return {}; }
     // Calls the receiver's slot on the GUI thread whenever the windows of the editor hear of a change of
     // these.
@@ -170,14 +170,14 @@ public:
     // when the editor may end. S_FALSE while a synchronisation runs, which shows by itself how far it is: ask
     // again.
     virtual Result mayEnd() { return S_OK; }
-    // What is in force here. In the user's settings may stand what another editor has put there since.
+    // The value in force here. The user's settings may hold another one, which another editor has put there.
     virtual int preference(int /*id*/) { return 0; }
     // Counts from now on, and is kept in the settings as soon as the disk takes it.
     virtual void setPreference(int /*id*/, int /*value*/) {}
     // Other preferences stand in the user's settings. What the link to the console rests on, such as its
     // device number, is taken by Initialise only.
     virtual void takePreferences() {}
-    // What the console asks for before it takes a whole memory. Kept in the user's settings.
+    // The console asks for this password before it takes a whole memory. Kept in the user's settings.
     virtual Result setAdministratorPassword(const QString&) { return E_NOTIMPL; }
     // The editor's File menu, for what the host adds to it. It lasts as long as the page is active.
     virtual QMenu* fileMenu() { return nullptr; }

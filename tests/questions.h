@@ -8,7 +8,7 @@
 
 #include <functional>
 
-// What the user or the console does with each question that comes, in turn. Returns their texts; one too many
+// Lets the user or the console react to each question that comes, in turn. Returns their texts; one too many
 // is refused.
 using Answer = std::function<void(QMessageBox&)>;
 inline void yes(QMessageBox& box) { box.button(QMessageBox::Yes)->click(); }

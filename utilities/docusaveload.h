@@ -82,10 +82,10 @@ public:
     void DSL_replaceExtension(int index, const QString& extension);
 
 protected:
-    // What the user has stored in the document: a digest of each entry, by its library and number.
+    // The entries that the user has stored in the document: a digest of each, by its library and number.
     using Entries = QMap<std::pair<int, int>, size_t>;
     virtual Entries entries() const { return {}; }
-    // What a file that is saved now would lack, if anything.
+    // Names what a file that is saved now would lack, if anything.
     virtual QString stillToCome() const { return {}; }
     virtual void olderFileKept(const QString& /*name*/) {}
     // The document has none from now on.

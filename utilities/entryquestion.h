@@ -8,7 +8,7 @@
 
 class QWidget;
 
-// What stands under a number of a library.
+// The entry under a number of a library.
 struct LibraryPlace {
     int number = 0;
     QByteArray record; // empty: so is the place

@@ -84,7 +84,7 @@ bool suits(const Unit& typed, const Unit& shown) {
     return typed.quantity == Quantity::Level || typed.quantity == Quantity::Share; // which some displays omit
 }
 
-// What a number may mean, the likeliest first.
+// The values that a number may mean, the likeliest first.
 std::vector<double> meanings(const Parts& typed, const Unit& shown) {
     const double number = typed.number;
     if (std::isinf(number) && !typed.isSigned) return {number, -number};

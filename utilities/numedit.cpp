@@ -64,7 +64,7 @@ bool minimized(const QWidget* widget) {
     return false;
 }
 
-// What the field begins with. A name that stands for a number, such as "Center", is typed as it is.
+// The text that the field begins with. A name that stands for a number, such as "Center", is typed as it is.
 QString numberIn(const QString& text, const char* format) {
     const std::optional<double> number = readNumber(text);
     if (!number || (!text.isEmpty() && text.front().isLetter())) return text;
@@ -150,7 +150,7 @@ void CNumEdit::abortInput() {
     QLineEdit* edit = editBox();
     if (!edit || edit->isHidden()) return;
     QWidget* control = edit->parentWidget();
-    // What the user went on to keeps the focus.
+    // A widget that the user has gone on to keeps the focus.
     const bool focused = control->window()->focusWidget() == edit;
     edit->hide();
     if (focused && !minimized(control)) control->setFocus();

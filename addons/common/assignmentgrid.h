@@ -31,11 +31,10 @@ art::Recipe strip(const std::vector<Head>& heads, bool lit, const QColor& cursor
 forms::Row grid(const QString& object, const QString& parent, const QRect& at, const QString& address,
                 const QColor& cursor, int rows, int columns, const std::vector<forms::Setting>& settings);
 
-// What such a grid needs beside its row: its marks, the keys while the mouse is over it, and its keyboard
-// cursor kept in view.
+// Gives such a grid its marks, the keys while the mouse is over it, and a keyboard cursor that stays in view.
 void outfit(CGrid& grid, AddOn& addOn, const QColor& mark);
 
-// What such a grid scrolls in, with what else stands in its rows.
+// Such a grid scrolls in this area, along with all else that stands in its rows.
 class GridView : public QScrollArea {
 public:
     explicit GridView(QWidget* parent);

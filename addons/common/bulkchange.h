@@ -11,5 +11,5 @@ struct ParameterRun {
     bool onlyExisting = false; // leaves out the inputs that a smaller console lacks
 };
 
-// What the keys "set all" and "clear all" do: one step of undo.
+// Done by the keys "set all" and "clear all", as one step of undo.
 void setAll(IMemAPI& api, std::span<const ParameterRun> runs, int value);

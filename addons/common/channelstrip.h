@@ -70,7 +70,7 @@ constexpr std::array<StripLayer, 13> inputSections(const char* patch, const char
 
 // Keys of Column::routing().
 void showRouting(forms::View& view, bool leftCentreRight);
-// What belongs to the head amp of an input, while there is one.
+// Shows the controls of an input's head amp, while there is one.
 void showHeadAmp(forms::View& view, std::initializer_list<const char*> controls, bool connected);
 // The first processor is a gate, or one of several that reduce levels.
 void showDynamics1(forms::View& view, const char* meter, const QString& pictures, int type);

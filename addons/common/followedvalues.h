@@ -13,7 +13,7 @@ public:
     explicit FollowedValues(std::function<void()> changed)
         : changed(std::move(changed)) {}
 
-    // What `reads` reads through value() is followed from now on, and nothing else.
+    // From now on follows the values that `reads` reads through value(), and no others.
     template <class Reads> auto follow(IMemAPI& api, const Reads& reads) {
         const Scope scope(*this, api);
         return reads();

@@ -15,7 +15,7 @@ class CSearchablePopup;
 // before one that takes a patch away.
 namespace NSPatchCommon {
 
-// What a change does, as the question tells it.
+// The effect of a change, as the question tells it.
 struct PatchChange {
     QString patched, before, after; // "[patched] : before -> after"
     bool loses = false;             // whether a patch is taken away
@@ -38,7 +38,7 @@ std::optional<int> equalizerFedBy(IMemAPI& api, int source);
 QString withSide(const QString& insert, const char* side);
 // A value of a value table.
 QString textOf(IMemAPI& api, int table, int value);
-// What popups of input ports offer: the smaller console lacks some.
+// The choices in popups of input ports: the smaller console lacks some.
 forms::Choices inputPorts(bool model48);
 // "CH 1", "MIX 1" and so on, behind mono also the monitor's outputs.
 QString channelText(IMemAPI& api, int channel);

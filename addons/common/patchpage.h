@@ -49,7 +49,7 @@ protected:
     void memoryAttached(IMemAPI& api) override;
     forms::View look(FollowedValues& values) override;
 
-    // What stands at the right of a grid's title.
+    // The controls at the right of a grid's title.
     virtual QWidget* makeTools() { return nullptr; }
 
 private:

@@ -69,7 +69,7 @@ void RackPatchBinding::setRack(int rack) {
 }
 
 void RackPatchBinding::showName() {
-    // What somebody types was meant for the channel that is named until now.
+    // A name that somebody is typing was meant for the channel that stood there until now.
     if (const auto* field = qobject_cast<QLineEdit*>(&name);
         field && field->hasFocus() && field->isModified()) {
         connect(qApp, &QApplication::focusChanged, this, &RackPatchBinding::showName,

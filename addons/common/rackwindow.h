@@ -25,7 +25,7 @@ protected:
     // Nobody can answer for a window that is gone.
     void hideEvent(QHideEvent* event) override;
 
-    // What is selected on the console, counted through the two sides of all racks, or -1. A window without a
+    // The side that is selected on the console, counted through those of all racks, or -1. A window without a
     // lock goes there when that changes; look() has to read the selection, too.
     virtual int selectedSide() const { return -1; }
     // For a choice that was made here: what the console had selected before it doesn't count any more.

@@ -51,7 +51,7 @@ void StatePanel::catchUp() {
     if (api) refresh();
 }
 
-// What stands in a field that somebody types in was meant for the channel that is shown until now.
+// The text in a field that somebody types in was meant for the channel that is shown until now.
 void StatePanel::moveOn() {
     if (next == current) return;
     const QLineEdit* const typed = fieldInUse();
@@ -83,7 +83,7 @@ QLineEdit* StatePanel::fieldInUse() const {
     return field && isAncestorOf(field) && isAboutChannel(*field) ? field : nullptr;
 }
 
-// What the user has only begun with ends with the channel. Controls end a drag of their own accord.
+// Inputs that the user has only begun with end with the channel. Controls end a drag of their own accord.
 void StatePanel::endInput() {
     for (CPopup* popup : findChildren<CPopup*>()) popup->withdraw();
     QLineEdit* const field = fieldInUse();

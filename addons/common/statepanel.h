@@ -35,7 +35,7 @@ public:
     const forms::Ui& widgets() const { return ui; }
 
 Q_SIGNALS:
-    // What a question was about isn't shown any more, or has become something else.
+    // The channel that a question was about isn't shown any more, or has become something else.
     void closePatchConfirmDialog();
 
 protected:
@@ -55,7 +55,7 @@ protected:
     template <class Action> void onClick(const QString& key, Action action) {
         connect(ui.get<QAbstractButton>(key), &QAbstractButton::clicked, this, action);
     }
-    // What controls report while this is true is not the user's choice.
+    // While this is true, controls report changes that are not the user's choice.
     bool arranging() const { return atWork; }
     bool hasMoved() const { return current != arrangement.channel(); }
     IMemAPI* boundMemory() const { return api; }

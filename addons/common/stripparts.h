@@ -3,8 +3,8 @@
 #include "widgets/controls/compositeaux.h"
 #include "widgets/forms/form.h"
 
-// What the strips of all kinds of channels are made of. A strip's form puts the parts together; which
-// pictures it needs follows from its rows.
+// The parts that the strips of all kinds of channels are made of. A strip's form puts the parts together;
+// which pictures it needs follows from its rows.
 namespace strips {
 
 inline constexpr int width = 54; // of a channel

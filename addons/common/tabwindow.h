@@ -43,7 +43,7 @@ public:
 
     int shownPage() const;
     void showPage(int page);
-    // What a page holds; null before it was shown.
+    // The widget on a page; null before it was shown.
     QWidget* contentOf(int page) const;
 
     void entryChosen(int entry) override;

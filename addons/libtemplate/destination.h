@@ -8,8 +8,8 @@ class IMemAPI;
 
 namespace library {
 
-// What a store takes from and a recall writes to, as far as the console's selection and the window's target
-// keys say.
+// The channel, rack or unit that a store takes from and a recall writes to, as far as the console's selection
+// and the window's target keys say.
 struct Destination {
 
     int channel = 0;            // the selected one

@@ -110,7 +110,7 @@ void CLibTemplateFile::closeDocument() {
     m_changed();
 }
 
-// What was there can be brought back by the list's Undo.
+// Entries that were there can be brought back by the list's UNDO.
 void CLibTemplateFile::DSL_clearDocument(int) {
     if (m_list) m_list->goClearAllUndo(true);
     for (int i = 0; auto* each = row(i); ++i)

@@ -100,7 +100,7 @@ CLibTemplate::CLibTemplate(AddOn& addOn, const Kind& kind)
     connect(changesSettle, &QTimer::timeout, this, &CLibTemplate::synchronized);
 }
 
-// What is being typed ends with that, and the lists still ask which keys may be used.
+// Hiding ends what is being typed, while there still are lists that ask which keys may be used.
 CLibTemplate::~CLibTemplate() { hide(); }
 
 COnOffButton* CLibTemplate::key(const char* name, const char* picture, void (CLibTemplate::*command)()) {
@@ -116,7 +116,7 @@ COnOffButton* CLibTemplate::key(const char* name, const char* picture, void (CLi
     return made;
 }
 
-// Which entry everything is about, and beside it the keys that act on it.
+// The entry that everything is about, and beside it the keys that act on it.
 QLayout* CLibTemplate::makeTop() {
     auto* top = new QHBoxLayout;
     top->setSpacing(5);
@@ -464,7 +464,7 @@ CLibTemplate::Aim CLibTemplate::aim() const {
     return {destination.place(kind.number, *memory()), marks ? marks->channelsAsAWhole() : 0};
 }
 
-// What a row was chosen for, if it isn't this user who has chosen something else since.
+// The place that a row was chosen for, if it isn't this user who has chosen another one since.
 QString CLibTemplate::meantBefore(const Aim& now) const {
     if (now == meant) return {};
     if (now.place == meant.place) return tr("another channel");

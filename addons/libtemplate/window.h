@@ -62,7 +62,7 @@ private:
         std::optional<library::Side> side;
     };
 
-    // What STORE and RECALL are about.
+    // The channel or rack that STORE and RECALL are about.
     struct Aim {
         QString place;
         Marks::Mark channels = 0; // another once they have moved

@@ -75,7 +75,7 @@ void lockIcon(QPainter& painter, const art::Cell& cell) {
     painter.drawRoundedRect(body, 1, 1);
 }
 
-// Which scene the keys below are about; the words must be read from afar and without colours.
+// Says which scene the keys below are about; the words must be read from afar and without colours.
 void sceneState(QPainter& painter, const art::Cell& cell) {
     const bool browsing = cell.row == 1;
     if (browsing) {

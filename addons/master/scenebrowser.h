@@ -23,7 +23,7 @@ public:
     // The shown scene isn't the one that sounds.
     bool browsing() const { return away && mix.place() && meant.place(); }
     const Held& chosen() const { return meant; }
-    // What is shown isn't the chosen one, but has come there by itself. The user may not have noticed.
+    // The scene shown isn't the chosen one, but has come there by itself. The user may not have noticed.
     bool isAnother() const { return movedTo() || meant.place() != shown(); }
     // Somebody has removed the scene that the user has chosen.
     bool isGone() const { return away && mix.place() && !meant.place(); }

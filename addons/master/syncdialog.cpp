@@ -43,7 +43,7 @@ QString adviceFor(Result code, bool ended) {
     }
 }
 
-// What a transfer of all replaces, in the words of a question.
+// The things that a transfer of all replaces, in the words of a question.
 constexpr struct {
     int library;
     const char* entry;
@@ -97,7 +97,7 @@ QString namesOf(const std::vector<int>& scenes) {
            (scenes.size() > named ? QString(" and %1 more").arg(scenes.size() - named) : "");
 }
 
-// What nothing takes the place of: "scene #005, 41 input channel presets".
+// Names the entries that nothing takes the place of: "scene #005, 41 input channel presets".
 QString lossOf(const LibraryEntries& replaced, const LibraryEntries& by) {
     QStringList names;
     for (const auto& [library, entry] : kinds) {
@@ -182,7 +182,7 @@ void AskUser2Sync::memoryAttached(IMemAPI& api) {
     };
     fast->setChecked(kept(preference::FastSync, false));
     libraries->setChecked(kept(preference::SyncLibraries, true));
-    // What the console's user has done meanwhile is live; another state must not take its place unasked.
+    // The work of the console's user is live; another state must not take its place unasked.
     (kept(preference::SyncToConsole, false) && holdsSession(api) ? toConsole : toPc)->setChecked(true);
 }
 
@@ -239,7 +239,7 @@ void AskUser2Sync::countThere() {
     });
 }
 
-// What is live on the console can't be saved here first, so Return doesn't replace it. Nor does it fetch an
+// The console's live mix can't be saved here first, so Return doesn't replace it. Nor does it fetch an
 // empty mix. Online that is no question: both have the same.
 void AskUser2Sync::showConsequence() {
     if (!memory()) return;
@@ -248,7 +248,7 @@ void AskUser2Sync::showConsequence() {
     buttons->button(isHarmless ? QDialogButtonBox::Ok : QDialogButtonBox::Cancel)->setDefault(true);
 }
 
-// What the console holds may not be known yet.
+// The console's entries may not be known yet.
 QString AskUser2Sync::consequence() const {
     const bool sends = toConsole->isChecked(), withLibraries = libraries->isChecked();
     const auto here = withLibraries ? std::optional(entriesIn(*memory())) : std::nullopt;
@@ -378,7 +378,7 @@ void tellThatNoneAnswers(const IMemAPI& memory) {
                                     : "No answer from the console");
 }
 
-// Whoever has gone offline is told so beside the pointer: nobody looks at the status line then, and all
+// A user who has gone offline is told so beside the pointer: nobody looks at the status line then, and all
 // faders still move.
 void switchOnlineByHand(AddOn& addOn, bool on) {
     IMemAPI& memory = *addOn.memory();

@@ -18,7 +18,7 @@ class QLabel;
 class QProgressDialog;
 class QRadioButton;
 
-// Their numbers, by library.
+// Numbers of entries, by library.
 using LibraryEntries = std::map<int, std::vector<int>>;
 
 // Asks which way the memories shall be made equal and says what that replaces, does it, and tells how far it
@@ -52,7 +52,7 @@ private:
     QString consequence() const;
     QString nameHere() const;
 
-    // What follows
+    // The transfer that it leads to
     Result fetch(); // in the place of the session
     Result transfer(bool toConsole);
     Result synchronize(bool toConsole);

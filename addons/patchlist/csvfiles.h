@@ -12,7 +12,7 @@
 // folder holds a set of five files.
 namespace csvfiles {
 
-// One line of a file: what it calls its parameter, and the parameter.
+// One line of a file: the file's name for a parameter, and the parameter.
 struct Line {
     QByteArray code;
     IMemAPI::TSingleBaseAddress at;

@@ -36,7 +36,7 @@ private:
     TNameObserver* title = nullptr;
 };
 
-// Which effect unit to select for a moment so that the selection of this one is a change again.
+// The effect unit to select for a moment, so that the selection of this one is a change again.
 int otherEffect(int unit, const std::array<bool, 4>& mounted);
 
 QWidget* openedSlots(AddOn& addOn, Result&);

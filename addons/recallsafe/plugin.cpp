@@ -230,8 +230,8 @@ constexpr ParameterRun global[] = {
     {"kSetupRecallSafeOutputPatch/kRecallSafeOn"}, {"kSetupRecallSafeOutputName/kRecallSafeOn"},
     {"kSetupRecallSafeDCAAll/kRecallSafeOn", 8},   {"kSetupRecallSafeRack/kRecallSafeOn", 8}};
 
-// What a recall leaves as it is: fields of the inputs, fields of the outputs, and what concerns the whole
-// console.
+// Protects settings from recalls: fields of the inputs, fields of the outputs, and all that concerns the
+// whole console.
 class RecallSafe : public EditorWindow {
 public:
     explicit RecallSafe(AddOn& addOn)

@@ -9,7 +9,7 @@ ChannelState readState(FollowedValues& values, int channel, bool locked) {
     using namespace channels;
     const Kind kind = kindOf(channel);
     const int module = moduleChannel(channel);
-    // What a kind of channel lacks reads as 0.
+    // Settings that a kind of channel lacks read as 0.
     const auto value = [&](const ByKind& modules, Parameter parameter) {
         const Module own = modules[infoOf(channel).moduleKind];
         return own == kNoModule ? 0 : values.value({own, parameter}, module);

@@ -2,7 +2,7 @@
 
 namespace selected {
 
-// What is printed beside controls that not every channel has comes and goes with them, and lies below them.
+// Print beside controls that not every channel has comes and goes with them, and lies below them.
 std::vector<forms::Row> rows() {
     const auto patch = [](const char* object, int top) {
         return forms::words(object, "", {181, top, 57, 9}, "talvo_slch_txt_patch");

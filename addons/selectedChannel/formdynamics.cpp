@@ -144,7 +144,7 @@ std::vector<Row> compressorRows() {
             popup("compKeyInPopup", comp, {16, 174, 93, 11}, 4, {86, 16},
                   {{"tableId", valuetable::KeyIns}, {"greyOnDisable", true}, {"text", "selfpost eq"}},
                   two + "kDynaKeyIn"),
-            // What a de-esser listens to can't be chosen.
+            // The signal that a de-esser listens to can't be chosen.
             control("compKeyInDeEsser", "QLabel", comp, {16, 174, 93, 11}, {},
                     {{"alignment", int(Qt::AlignCenter)},
                      {"textColor", theme::disabledValue},

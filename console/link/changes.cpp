@@ -46,7 +46,7 @@ int CorvanIMemAPI::selectionOnThisModel(int element, int parameter, int value) {
 Result CorvanIMemAPI::store(CElement& element, int parameter, int channel, int value, ChangeKinds kinds,
                             Origin origin) {
     const auto effect = memory->effects.NumberOf(paramAddress(element.module(), parameter, channel));
-    // What follows from a change at the console, the console sends by itself.
+    // The console sends by itself what follows from a change there.
     const Result result = effect && origin != kFromRule
                               ? memory->effects.SetParam(channel, *effect, value, kinds, kRequested)
                               : element.SetValueInternal(channel, parameter, value, kinds, origin);
@@ -98,7 +98,7 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
 
 Result CorvanIMemAPI::setAsAct(const ParamAddress& at, const ParamAddress& called, int value,
                                unsigned changeKinds, int transmit) {
-    // What is shown may be far from what sounds. Only a value that is typed or chosen doesn't depend on it.
+    // The value shown may be far from the one that sounds. Only typed and chosen values don't depend on it.
     if (undo.isInRun() && agreeing->isKeptApart(at)) {
         documentObject->tellLeftOut(
             QStringLiteral("%1 stays as it is: the console has a value there that this editor can't follow")
@@ -141,7 +141,7 @@ Result CorvanIMemAPI::setForUser(short element, short parameter, short channel, 
     // A command such as "flat" isn't stored itself, but has changed others.
     const bool done = result == Mem::Done || result == Mem::Unchanged;
     if (done && ownerOf(element, parameter) == Owner::Both) documentObject->markChanged();
-    // Some rules keep the value and change others instead. The console does the same only if it hears what
+    // A rule may keep the value and change others instead. The console does the same only if it hears what
     // was asked for.
     const int now = MAPI_getValue(element, parameter, channel, 0, nullptr);
     const bool altered = now != value && dependsOnWhatWasAsked(element, parameter, value);
@@ -166,7 +166,7 @@ Result CorvanIMemAPI::setForUser(short element, short parameter, short channel, 
 
 Result CorvanIMemAPI::MAPI_setValueAndNotify(short element, short parameter, short channel, int value,
                                              unsigned changeKinds) {
-    // What the console lets its user do isn't questioned here.
+    // The console has checked its user's rights.
     const Origin origin = isFromConsole(channel) ? kFromRule : kFromApi;
     channel = plainChannel(channel);
     const ApiLocker lock(mutex());
@@ -179,7 +179,7 @@ Result CorvanIMemAPI::MAPI_setValueAndNotify(short element, short parameter, sho
         return kNotInThisEffect;
 
     value = selectionOnThisModel(element, parameter, value);
-    // What is here already is no edit.
+    // A value that stands here already is no edit.
     if (ownerOf(element, parameter) == Owner::Both && value != target->GetValue(channel, parameter))
         documentObject->markChanged();
     const Result result = store(*target, parameter, channel, value, changeKinds, origin);

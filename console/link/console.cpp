@@ -289,7 +289,7 @@ void CorvanIMemAPI::receiveChannelCommand(SysExReader& operands) {
     if (command == "CHMOVE__") channels.Move(kind, first, second, Change::FromConsole);
     if (command != "CHCOPY__") alertAllObservers(); // equal values are another channel's, too
     if (command == "CHMOVE__") agreeing->renumbered(before);
-    // What was copied may have been another one there, and so may be the cues that end with a fader's move.
+    // The console may have copied another channel, and a fader's move may have ended other cues there.
     agreeing->mayDiffer(kMix, Agreement::Hand::Nobody);
     agreeing->mayDiffer(kHeardCues, Agreement::Hand::Nobody);
     keepEditedFlagHere();

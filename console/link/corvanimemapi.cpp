@@ -89,7 +89,7 @@ void CorvanIMemAPI::rebuild() {
         forgetLibraryWindows();
         memory.swap(fresh);
         undo.clear();
-        // What was to be sent belonged to the old memory.
+        // Entries still to be sent belonged to the old memory.
         libraries->forgetPending();
         readMidiChannel();
         agreeing->beginUntouched();

@@ -237,7 +237,7 @@ void CorvanIMemAPIQObject::finishSending(QWidget* parent) {
     waiting.exec();
 }
 
-// What library windows have open goes with the session.
+// Files that library windows have open are closed with the session.
 Result CorvanIMemAPIQObject::DSL_discardCurrentDocument(QWidget* parent, int arg) {
     NS_Utilities::finishTyping(); // in a library window, for one
     if (api.synchronizer().running()) return S_FALSE;

@@ -20,9 +20,9 @@
 // by themselves.
 class CorvanIMemAPIQObject : public QObject, public NS_Utilities::TDocuSaveLoad {
     Q_OBJECT
-    // What differs between editor and console, or why they have parted, if that is known.
+    // Names what differs between editor and console, or why they have parted, if that is known.
     Q_PROPERTY(QString difference READ difference)
-    // Which change made here didn't get to the console, or what undo couldn't bring back. Told for a while.
+    // Tells for a while which change made here didn't get to the console, or what undo couldn't bring back.
     Q_PROPERTY(QString notice READ notice)
 
 public:
@@ -52,7 +52,7 @@ public:
     void scheduleSelectiveReception();
     // Shows what the console hasn't done. The user may go on working.
     void tellFailure(const QString& what, Result why);
-    // What undo has left out; nothing when it was complete. Under the lock.
+    // Names the changes that undo has left out; nothing when it was complete. Under the lock.
     void tellLeftOut(const QString& what);
 
     // -- the document --

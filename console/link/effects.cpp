@@ -9,7 +9,7 @@
 #include <cmath>
 #include <limits>
 
-// What windows ask about the effect units.
+// Everything that windows ask about the effect units.
 
 namespace {
 
@@ -48,7 +48,7 @@ QString CorvanIMemAPI::effectText(short parameter, short channel, QPixmap* image
         const QString name =
             QString::asprintf("talvo_%03d.png", value + ofFrequency * kFrequencyNotePictures);
         if (image) *image = NS_Utilities::loadPixmap(name);
-        // Who can't show a picture can still show which note it is.
+        // A control that can't show a picture can still show which note it is.
         return image && !image->isNull() ? name : noteName(value + 2 * ofFrequency);
     }
     const std::string_view characters = shown->view();
@@ -66,7 +66,7 @@ int CorvanIMemAPI::MAPI_parameterFromDisplay(short element, short parameter, sho
     const auto numberOf = [&](int value) { return NS_Utilities::readNumber(textOf(value)); };
     const double wanted = shown;
 
-    // Some parameters have very many values, in order: search them from coarse to fine.
+    // A parameter may have very many values, in order: search them from coarse to fine.
     constexpr int many = 500;
     int first = effect->min, last = effect->max, best = effect->value;
     for (int step = 0; step != 1;) {

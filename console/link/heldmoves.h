@@ -3,7 +3,7 @@
 #include <chrono>
 #include <vector>
 
-// What a hand does to a value while nobody here knows where that is. Once the console has told, the moves are
+// The moves of a hand on a value while nobody here knows where that is. Once the console has told, they are
 // done from there on. Moves that are too old by then would come as a leap, and don't count any more. The time
 // is passed in.
 class HeldMoves {

@@ -15,7 +15,7 @@
 
 namespace {
 
-// What a change of it would set, without doing it.
+// The values that a change of this one would set, without doing it.
 std::vector<ParamAddress> setAlongWith(CMixerMemory& memory, const ParamAddress& at, int value) {
     const MemoryOperation undoneAtTheEnd(memory);
     std::vector<ParamAddress> all;
@@ -137,7 +137,7 @@ void HeldTurns::asksBefore(const ParamAddress& at) {
     addDone(at).question = question;
 }
 
-// What the console has told before it hears of that isn't news any more.
+// Answers that the console gives before it hears of the change aren't news any more.
 void HeldTurns::wasSet(const ParamAddress& at) {
     if (!api.fullyOnline() || known.contains(at)) return;
     const bool mayMove = api.movingFaders().mayMove(at);

@@ -25,7 +25,7 @@ public:
     explicit HeldTurns(CorvanIMemAPI& api)
         : api(api) {}
 
-    // What the user does to a value.
+    // An act of the user on a value.
     struct Act {
         ParamAddress at;     // its own name
         ParamAddress called; // by whoever changes it

@@ -4,8 +4,7 @@
 
 class CMixerMemory;
 
-// Which of a library's records of live values is meant: the channel, bus or rack of one kind. Nothing where
-// the library has none.
+// One of a library's records of live values: the channel, bus or rack of one kind. Nothing where it has none.
 struct LiveRecord {
     int part = 0;
     int channel = 0;

@@ -12,13 +12,13 @@ bool isSetting(const ParamAddress& at) {
     const auto [module, parameter, instance] = at;
     const bool noted = module == kBackupLibrary || module == kBackupLibraryTitle ||
                        module == kBackupLibraryExtra || module == kBackupEffectLibrary;
-    // What mirrors another value may be older than it.
+    // A value that mirrors another one may be older than that.
     const bool mirrors = mirroredBy(module) || module == kBackupInputHA;
     const bool workedOut =
         module == kDCAAssignNum || module == kRP_Input_Fader ||
         (module == kGEQ && (parameter == kAvailableBandsL || parameter == kAvailableBandsR)) ||
         (module == kEffect && parameter == kEffectUtility);
-    // What the console isn't told follows from what it is told.
+    // Values that the console isn't told follow from those that it is told.
     return !noted && !mirrors && !workedOut && ElementDesc[module].trackedKinds & Change::Console &&
            ownerOf(module, parameter) == Owner::Both && !isTrigger(module, parameter);
 }

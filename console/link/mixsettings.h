@@ -23,8 +23,8 @@ std::vector<ParamAddress> settingsOfType(const CMixerMemory& memory, const Param
 // settings.
 std::vector<ParamAddress> wordsOfText(const ParamAddress& at);
 
-// What is patched into the insert that this one switches. On with nothing or with somebody else's patch in
-// it, it would be silent or another sound, so it goes with its patch.
+// The patch of the insert that this value switches. With nothing or somebody else's patch in it, an insert
+// that is switched on would be silent or another sound, so the switch goes with its patch.
 std::optional<ParamAddress> patchOfInsert(const ParamAddress& at);
 
 // Runs a change and returns what it has overwritten, in that order.

@@ -88,8 +88,8 @@ Travels::Faders MovingFaders::fading() const {
 
 // ---- Recalls
 
-// Some values that were others in each of the earlier mixes. Faders may rest before they set off, so other
-// settings tell more.
+// Chooses a few values that were others in each of the earlier mixes. Faders may rest before they set off, so
+// other settings tell more.
 std::vector<MovingFaders::Sign> MovingFaders::signsOf(std::span<const std::vector<std::byte>> earlier) const {
     constexpr std::size_t most = 3;
     const auto now = MemoryRecords(api.image()).read(kMix.first, kMix.second);
@@ -256,12 +256,12 @@ bool MovingFaders::goOn() {
     const bool isDone = recall && (recall->isDone || now >= mustBeDone());
     if (isDone) {
         const bool isProven = recall->isDone || recall->changesNumber;
-        // What a single fader tells may be a move of the console's user.
+        // A change of a single fader may be a move of the console's user.
         sceneIsSure = !recall->isDone || recall->signs.size() != 1 || !fades(recall->signs.front().at);
         const auto last = std::exchange(begun, sceneIsSure ? now : now + api.times.recall);
         travels.delay(begun - last);
         recall.reset();
-        // Which scene sounds may have been told before it was done.
+        // The console may have told which scene sounds before the recall was done.
         if (sceneIsSure) api.agreement().mayDiffer(kSounding, Agreement::Hand::Nobody);
         if (!isProven) api.agreement().mayDiffer(kMix, Agreement::Hand::Nobody);
     } else if (isAnswered && now >= recall->next) {

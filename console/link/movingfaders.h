@@ -66,7 +66,7 @@ public:
     // Whether the fader isn't yet where it is shown.
     bool isMoving(const ParamAddress& fader) const;
     bool areAtRest() const;
-    // What the console answers for this value may be from before a recall, or from amid a fade.
+    // The console's answer for this value may be from before a recall, or from amid a fade.
     bool provesNothing(const ParamAddress& asked) const;
     // When they have arrived: a long record would hold up the questions for them, and prove nothing before.
     Clock::time_point comparedBy() const;

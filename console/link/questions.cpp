@@ -44,7 +44,7 @@ unsigned Questions::ask(Outbox::Bytes question) {
     return asked;
 }
 
-// What a transfer hears late may as well get into the memory.
+// Values that a transfer hears late may as well get into the memory.
 void Questions::alsoAsked(const ParamAddress& value, By by) {
     const auto now = Clock::now();
     if (neverChanges(value)) {

@@ -10,8 +10,8 @@
 
 class CorvanIMemAPI;
 
-// What somebody waits for is asked at once, ahead of all that is only compared. The answer looks like any
-// other change of the console, may come late, or get lost.
+// Values that somebody waits for are asked at once, ahead of all that is only compared. The answer looks like
+// any other change of the console, may come late, or get lost.
 //
 // The console answers in order, so an answer belongs to whoever has asked for the value first. Behind each
 // question goes one for something that never changes: when that is answered, the question is over, and

@@ -7,12 +7,12 @@
 class CorvanIMemAPI;
 struct UndoStep;
 
-// What the console makes of this user's recalls into channels and racks, and of types that he chooses. Its
-// factory presets are none of those here, and neither may be its entry under that number.
+// Learns what the console makes of this user's recalls into channels and racks, and of types that he chooses.
+// Its factory presets are none of those here, and neither may be its entry under that number.
 //
-// It is asked right behind the command. So its answer tells how the values were before any later act and
-// belongs to this one's step. Until then no hand turns what sounds otherwise than it looks. Everything under
-// the API lock.
+// The console is asked right behind the command. So its answer tells how the values were before any later act
+// and belongs to this one's step. Until then no hand turns what sounds otherwise than it looks. Everything
+// under the API lock.
 class RecalledValues {
 public:
     explicit RecalledValues(CorvanIMemAPI& api)

@@ -79,7 +79,7 @@ int MemoryRecords::write(int kind, int number, std::span<const std::byte> data, 
     CCollectionBase& target = *collectionOf(memory, kind);
     std::vector<std::byte> checked(data.begin(), data.end());
     if (const int result = target.ValidateRecord(checked)) return result;
-    // What is there already needs no writing, and counts as no change.
+    // An equal record needs no writing, and counts as no change.
     if (std::ranges::equal(checked, read(kind, number))) return Mem::Done;
     if (isEntry) return library->LoadEntry(number, checked, Change::FromConsole, true);
     // The console's values are taken as they are: their rules have run there.

@@ -3,7 +3,7 @@
 #include "console/SourceFiles/rules/channelkind.h"
 #include "memapi/address.h"
 
-// Which channel the console or its cue shows is each side's own affair, unless the user wants them coupled.
+// Selections of channels and cues are each side's own affair, unless the user wants them coupled.
 constexpr bool isSelection(int element, int parameter) {
     return (element == kBackupKeySelect && (parameter == kKeySelectSelCh || parameter == kKeySelectIn)) ||
            (element == kSetupCueKeyIn && parameter == kCueOn);
@@ -37,7 +37,7 @@ constexpr bool isTestTone(int element, int parameter) {
            (element == kSetupSurrMonitor && parameter == kSpeakerOscOn);
 }
 
-// Which side a value belongs to.
+// The side that a value belongs to.
 enum class Owner {
     Both,    // the same on both sides
     Console, // only the console knows: taken from there, never sent

@@ -4,7 +4,7 @@
 #include "platform/appserver.h"
 #include "platform/persistentstream.h"
 
-// What a host keeps of the session in its project.
+// The host keeps this part of the session in its project.
 
 Result CorvanIMemAPI::MAPI_saveViaStream(QDataStream& stream) {
     // The session has its own form, whatever that of the host's stream is.

@@ -4,5 +4,5 @@
 
 #include <QString>
 
-// What the windows call a setting, as in "CH 2 Gain".
+// The name of a setting in the windows, as in "CH 2 Gain".
 QString settingName(const ParamAddress& at);

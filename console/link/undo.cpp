@@ -183,7 +183,7 @@ bool CorvanIMemAPI::isNextStep(UndoHistory::List list, unsigned number) const {
     return undo.isNext(list, number) && isKnown(*undo.newest(list));
 }
 
-// What stands here may have become somebody else's there.
+// The console may have another value by now where this step has changed one.
 bool CorvanIMemAPI::isKnown(const UndoStep& step) const {
     return !fullyOnline() ||
            (!recalled->isAwaited(step) && !held->isAwaited(step) && agreeing->knows(step.changes));
@@ -212,7 +212,7 @@ void CorvanIMemAPI::sendSettingsOfTypes(std::span<const ParamValue> set) {
     distributeSoon();
 }
 
-// What has become somebody else's since stays, and so does all that isn't in the step.
+// Values that somebody else has changed since stay, and so does all that isn't in the step.
 std::optional<UndoStep> CorvanIMemAPI::takeBack(const UndoStep& step) {
     UndoStep back{.recall = step.recall, .number = step.number};
     std::vector<ParamValue> wanted;

@@ -40,7 +40,7 @@ public:
         settle(isNoLink);
         for (std::size_t i = 0; i < targets.size(); ++i)
             if (isLink(targets[i])) bring(i, targets[i].to.value);
-        // Who joins a group may have taken something over.
+        // A channel that joins a group may have taken something over.
         settle(isNoLink);
 
         std::set<std::size_t> guilty;
@@ -101,8 +101,8 @@ private:
 
 WayBack findWayBack(CMixerMemory& memory, std::vector<ParamValue> wanted,
                     const std::function<void(const ParamValue&)>& set) {
-    // What the inserts take comes after the equalizers' sources. That switches them on, each by itself, while
-    // a switch takes its partner along: so the switches come last.
+    // The patches of inserts come after the equalizers' sources. They switch inserts on, each by itself,
+    // while a switch takes its partner along: so the switches come last.
     std::ranges::stable_sort(wanted, {}, [](const ParamValue& each) {
         return patchOfInsert(each.at) ? 2 : modules::insertPatch.kindOf(each.at.module) ? 1 : 0;
     });

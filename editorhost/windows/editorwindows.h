@@ -92,8 +92,8 @@ private:
     EditorFrame* frameOf(const QWidget* window) const;
     QList<EditorFrame*> frames() const; // the open ones in stacking order
     std::vector<EditorFrame*> arrangeable() const;
-    // What one sees of the workspace while no window is larger: a larger one brings a bar for scrolling,
-    // which mustn't lie over the window's own keys.
+    // The part of the workspace that one sees while no window is larger: a larger one brings a bar for
+    // scrolling, which mustn't lie over the window's own keys.
     QRect viewOf(const QSize& largest) const;
     QRect roomIn(const QRect& view) const; // beside the windows that stay on top
     bool isHidden(const QWidget* window) const;

@@ -144,7 +144,7 @@ void SavedWindows::openWindow(const SavedWindow& saved) {
     const int entry = entryOfWindow(*addOn->plugin, saved.key.windowId);
     QWidget* window = windows.open(*addOn, entry, {.alternative = true, .place = &saved.place});
     if (auto* data = dynamic_cast<IPersistPrivateData*>(window)) data->setPrivateData(saved.privateData);
-    // What somebody has asked for meanwhile stays in front.
+    // A window that somebody has asked for meanwhile stays in front.
     if (inFront && inFront != lastInFront)
         area.setActiveSubWindow(inFront);
     else

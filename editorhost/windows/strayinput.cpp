@@ -35,7 +35,7 @@ bool isNear(QPointF one, QPointF other) {
 
 bool hasValue(const QWidget* widget) { return dynamic_cast<const RangeControl*>(widget); }
 
-// Whoever turns the wheel there moves what lies beneath the mouse.
+// The wheel scrolls there, and brings something else beneath the mouse.
 bool scrolls(const QWidget* ground) {
     if (hasValue(ground)) return false;
     for (; ground; ground = ground->parentWidget())
@@ -106,7 +106,7 @@ StrayInput::Aim StrayInput::aimAt(const QWidget& widget) {
         const auto* const control = dynamic_cast<const MemoryControl*>(part);
         return control && control->isUnnoticed();
     };
-    // Such as sends, which have no widgets of their own.
+    // Parts such as sends have no widgets of their own.
     const auto isNewPart = [&](const QObject* part) { return !part->isWidgetType() && isUnnoticed(part); };
     if (isUnnoticed(&widget) || std::ranges::any_of(widget.children(), isNewPart)) return {};
     const auto* const control = dynamic_cast<const MemoryControl*>(&widget);
@@ -125,7 +125,7 @@ bool StrayInput::dropsPress(QWindow& window, const QMouseEvent& mouse) {
     isClickDropped = !here.widget || (press.goesOn(now) && isNear(at, press.mouse) && press.aim != here);
     if (isClickDropped) return true; // the next one counts from the first, or quick hands would get nowhere
     press = {here, now, QApplication::doubleClickInterval(), at};
-    // Whoever has pressed something has seen what the wheel turns and where the keys go.
+    // Somebody who has pressed something has seen what the wheel turns and where the keys go.
     notch = key = {};
     hasTabbed = false;
     if (!onlyBringsForward(*widget, at)) return false;

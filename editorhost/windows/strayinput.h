@@ -35,7 +35,7 @@ public:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    // What an input is for.
+    // The widget and the value that an input is for.
     struct Aim {
         QPointer<const QWidget> widget; // none when nobody can have meant what is there
         int shown = 0;                  // a control comes to show other parameters

@@ -21,7 +21,7 @@ struct EditorKey {
     bool operator==(const EditorKey&) const = default;
 };
 
-// What is kept of an open editor window.
+// An open editor window, as a session keeps it.
 struct SavedWindow {
     EditorKey key;
     QRect place;

@@ -84,7 +84,7 @@ quint32 HostObject::handleOf(Direction direction, const QString& name) {
     return known->second;
 }
 
-// What comes back gets another handle: nobody knows what is connected to it now.
+// A port that comes back gets another handle: nobody knows what is connected to it now.
 void HostObject::renewHandles(const Names& there) {
     std::erase_if(handles, [&](const auto& known) {
         const auto& [direction, name] = known.first;

@@ -65,7 +65,7 @@ private:
 
     RefCount references;
     QString choice[2];
-    // What the editor has open: null means the chosen port.
+    // The ports that the editor has open: null means the chosen one.
     std::optional<QUuid> opened[2];
     std::map<std::pair<int, QString>, quint32> handles;
     quint32 lastHandle = 0;

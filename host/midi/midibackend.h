@@ -29,7 +29,7 @@ public:
     // Why there are no ports, for the user; empty while all is well.
     virtual QString trouble() = 0;
 
-    // Both of these are called on threads of the back end.
+    // The back end calls these two on threads of its own.
     std::function<void(const QByteArray& message)> onMessage;
     std::function<void()> onPortsChanged;
 };

@@ -35,7 +35,7 @@ public:
     // One whole message from the editor, F0 to F7.
     void receive(const QByteArray& message);
 
-    // What the console holds.
+    // The console's memory
     std::int32_t value(const Address& a) const;
     void setValue(const Address& a, std::int32_t v);
     QByteArray block(int type, int number) const;
@@ -44,7 +44,7 @@ public:
     // For work on its store, while the console does nothing else.
     void meanwhile(const std::function<void()>& work);
 
-    // What its user does.
+    // Its user's acts
     void edit(const Address& a, std::int32_t v);
     // A command about library entries or pairs, as "LibStr__" with the name of a block and the operands.
     // LibAtrbt ends with a value.
@@ -77,10 +77,10 @@ public:
     void setManner(Manner manner, bool on);
     // Holds something there that the editor may have never heard of, without a word.
     void hold(const Address& a, std::int32_t v);
-    // This value is another one whenever it is asked for.
+    // Has another value there whenever it is asked for.
     void setRestless(std::optional<Address> a);
 
-    // What goes wrong.
+    // Faults
     void setDevice(int number);
     void setSilent(bool silent); // hears and remembers, but says nothing
     void setDelay(std::chrono::milliseconds delay);
@@ -96,7 +96,7 @@ public:
     // A fault of what the console is sent, which it then hears wrongly or not at all.
     void setHearingFault(Fault fault, int count = 1, int skip = 0, const QByteArray& part = {});
 
-    // What it heard, in order.
+    // The messages from the editor, in order
     struct Heard {
         Clock::time_point at;
         QByteArray message;
@@ -113,7 +113,7 @@ public:
 
 private:
     using Task = std::function<void()>;
-    // What goes wrong on one way of the line.
+    // The fault on one way of the line.
     struct Line {
         Fault fault = Fault::Drop;
         int left = 0, goodBefore = 0;

@@ -9,7 +9,7 @@
 #include <map>
 #include <vector>
 
-// What a console remembers, and what it does with it. The codes of results are those that travel.
+// A console's memory, and what changes it. The codes of results are those that travel.
 class ConsoleStore {
 public:
     virtual ~ConsoleStore() = default;
@@ -25,7 +25,7 @@ public:
     // A command about the entries of a library, or about pairs of channels. The operands start behind the
     // name of the block.
     virtual std::int32_t command(const QByteArray& name, const QByteArray& block, wire::Reader operands) = 0;
-    // What an editor has to be told of after the last change or command, besides that itself.
+    // The values that an editor has to be told of after the last change or command, besides that itself.
     virtual std::vector<wire::Address> followers() const { return {}; }
     // After a recall, faders travel for as long as the scene says: what one step of its fade times takes.
     // With 0 they jump.

@@ -20,7 +20,7 @@
 
 namespace {
 
-// What all memory-bound controls have to do alike. Each class says how it is made and used.
+// Tries what all memory-bound controls have to do alike. Each class says how it is made and used.
 struct Control {
     const char* name;
     std::function<std::unique_ptr<QWidget>()> make;

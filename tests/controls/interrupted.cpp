@@ -264,7 +264,7 @@ TYPED_TEST(Scrolled, IsNotTurnedBeforeTheMouseMoves) {
 
     turn(*window, {50, 150});
     control->setValue(500);
-    // Which moves nothing.
+    // The right button moves nothing.
     QTest::mousePress(area.windowHandle(), Qt::RightButton, {}, control->mapTo(&area, QPoint(5, 5)));
     turn(*control, {50, 150});
     EXPECT_NE(control->value(), 500) << "it was chosen";

@@ -90,7 +90,7 @@ class Console(Process):
     def meet_editor(self):
         """Waits until an editor without work of its own has the console's mix. If something is changed there before,
         the two stay apart."""
-        # It asks for the next part of the memory once it has taken the mix, the first.
+        # The editor asks for the next part of the memory once it has taken the mix, the first.
         until(lambda: sum(message.startswith('f0 id 2') for message in self.heard()) > 1, what="the console's mix")
 
     def value(self, element, parameter, channel):

@@ -110,7 +110,7 @@ TEST_F(ShellAddOns, TakeOneStepBackForEachPress) {
     EXPECT_EQ(editor.memory().steps, QList<bool>{true});
 }
 
-// What can't be done while a menu is open may be possible when its keys are pressed.
+// An entry that is dark while its menu is open may be possible when its keys are pressed.
 TEST_F(ShellAddOns, KeepTheirShortcutsWhateverAMenuShowed) {
     QMenu& windows = *menu("&Windows");
     const auto isUsable = [&](const char* keys) {

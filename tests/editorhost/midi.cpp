@@ -79,7 +79,7 @@ TEST(MidiPorts, OpenWhatTheHostHasChosen) {
     EXPECT_EQ(host.sent.back().port, 20u);
 }
 
-// What answers next may be another console.
+// The next answer may be another console's.
 TEST(MidiPorts, EndTheAnswersWhenTheyGoOrAreExchanged) {
     TestEditor editor;
     FakeHost& host = editor.host;

@@ -1,4 +1,4 @@
-// What the user does with entries in the library windows, beside a console.
+// Acts on entries in the library windows, beside a console.
 #include "tests/sync/desk.h"
 
 #include "memapi/vocabulary.h"
@@ -20,7 +20,7 @@ protected:
         return *object;
     }
     void select(int channel) { desk.set(kBackupKeySelect, kKeySelectSelCh, 0, channel); }
-    // What sounds, as "element/parameter/channel" and the value
+    // All that sounds, as "element/parameter/channel" and the value
     std::map<QString, int> mix() {
         desk.hearOfRecall();
         const MemLocker lock(*desk.api);
@@ -84,7 +84,8 @@ TEST_F(Entries, KeepWhatTheirRowShowsWhenTheyAreStoredAgain) {
         }
 }
 
-// What another window has changed since stays as it is, also when the edit is taken back.
+// Other settings may have been changed in another window since, and stay as they are, also when the edit is
+// taken back.
 TEST_F(Entries, BringToLifeOnlyWhatIsEditedInTheirRow) {
     QObject& current = entry(kSceneLibrary, 5);
     current.setProperty("lib_store", 0);
@@ -115,7 +116,7 @@ TEST_F(Entries, BringToLifeOnlyWhatIsEditedInTheirRow) {
     EXPECT_EQ(fading(), 1);
 }
 
-// What the row of a scene shows is what its recall does, wherever that was set.
+// A recall does what the row of its scene shows, wherever that was set.
 TEST_F(Entries, RecallWhatTheirFocusShows) {
     enum Road { InTheList, InAFile, StoredAgainInAFile, StoredAgain };
     for (const Road road : {InTheList, InAFile, StoredAgainInAFile, StoredAgain})
@@ -271,7 +272,7 @@ TEST_F(Entries, GiveBackWhatTheirRecallHasReplaced) {
     }
 }
 
-// It is the same step as that of Ctrl+Z, and lit as long as that one would be taken back next.
+// UNDO takes back the same step as Ctrl+Z, and is lit as long as the recall comes next there.
 TEST_F(Entries, UndoOfARecallIsLitWhileItIsTheNewestAct) {
     select(4);
     desk.set(kInputEQ, kEQ1G, 4, 40);

@@ -164,7 +164,7 @@ TEST_F(UndoSteps, BringBackAllThatAnyActHasChanged) {
     EXPECT_EQ(differencesFrom(before), "");
 }
 
-// Its output goes into one insert only. The other one isn't even switched on.
+// An equalizer's output goes into one insert only. The other one isn't even switched on.
 TEST_F(UndoSteps, LeaveAnEqualizerInTheInsertThatItWasPutIntoSince) {
     constexpr int rack = patches::RackOuts;
     change(kPatchInInsertInput, kPatchIn, 16, rack);
@@ -336,7 +336,7 @@ TEST_F(UndoSteps, LeaveAChannelOutOfItsGroupThatHasBecomeAnother) {
     EXPECT_EQ(desk.api->document().notice(), "");
 }
 
-// It is muted as well, but it is another channel.
+// The pasted channel is muted as well, but it is another one.
 TEST_F(UndoSteps, LeaveAChannelThatTheConsoleHasPastedOver) {
     desk.console.edit({kInputOn, kChannelOn, 30}, 0);
     desk.quiet();
@@ -381,7 +381,7 @@ TEST_F(UndoSteps, FollowAStereoInput) {
     EXPECT_EQ(desk.difference(), "");
 }
 
-// Which stays where its socket is, whoever is patched to it by then.
+// A head amp stays where its socket is, whichever channel is patched to it by then.
 TEST_F(UndoSteps, BringBackAHeadAmpWhoseChannelHasMoved) {
     const int before = desk.value(kInputHA, kHAPhantom, 20);
     change(kInputFader, kFader, 30, 700);
@@ -421,7 +421,7 @@ TEST_F(UndoSteps, PatchTheChannelThatWasMeant) {
     EXPECT_EQ(desk.difference(), "");
 }
 
-// Whatever was said of an earlier change.
+// The notice of an earlier change makes room.
 TEST_F(UndoSteps, SayWhatTheyHaveLeftAlone) {
     change(kInputFader, kFader, 20, 823);
     desk.quiet();
@@ -519,8 +519,8 @@ TEST_F(UndoSteps, BringBackAPresetAsTheConsoleHasIt) {
     EXPECT_EQ(desk.api->document().notice(), "");
 }
 
-// What the editor shows of a preset or a type is its own until the console has told. A hand goes on from
-// that.
+// The editor shows values of its own for a preset or a type until the console has told. A hand goes on from
+// the console's.
 TEST_F(UndoSteps, AreTurnedFromWhatTheConsoleHasMadeOfThem) {
     constexpr int channel = 7, step = 10;
     const auto recall = [&](int kind, int entry, int into) {
@@ -664,7 +664,7 @@ TEST_F(UndoSteps, SayWhyTheyCannotBeTakenBack) {
     change(kInputFader, kFader, 21, 300);
     EXPECT_EQ(desk.api->document().notice(), "") << "that was about the act before";
 
-    // What is done to entries has an undo of its own.
+    // Acts on entries have an undo of their own.
     const auto entryOf = [&](int library, int number) -> QObject& {
         QObject* entry = nullptr;
         desk.api->MAPI_libraryInfo(library, number, &entry, nullptr, false, 0);
@@ -718,7 +718,7 @@ TEST_F(UndoSteps, TakeAnEffectOutOfItsRackAgain) {
     EXPECT_EQ(differencesFrom(expected), "");
 }
 
-// Its parameters mean something else with each type, so that equal numbers are no equal values.
+// The parameters of an effect mean something else with each type, so that equal numbers are no equal values.
 TEST_F(UndoSteps, BringBackATypeOfEffectWithItsOwnParameters) {
     constexpr int hall = 1, room = 2, other = 12;
     const auto recall = [this](int entry) { desk.api->MAPI_recallLibrary(kEffectLibrary, entry, 0, 0); };

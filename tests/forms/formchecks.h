@@ -5,7 +5,7 @@
 #include <QSet>
 #include <QStringList>
 
-// What must hold for every console panel. Each check returns a line for every fault.
+// Checks for every console panel. Each returns a line for every fault.
 namespace formchecks {
 
 QStringList badAddresses(const std::vector<forms::Row>& rows);

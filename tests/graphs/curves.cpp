@@ -35,7 +35,7 @@ struct EqCurveTest : ::testing::Test {
         constexpr EqAxes axes{191, 89};
         return {axes.FreqMemToXPos(frequency * 2), axes.GainMemToYPos(gain * 10)};
     }
-    // What a drag writes, without the number of the channel.
+    // The values that a drag writes, without the number of the channel.
     std::map<std::pair<int, int>, int> drag(QPoint from, QPoint to) {
         memory.writes.clear();
         QTest::mousePress(&curve, Qt::LeftButton, {}, from);
@@ -80,7 +80,7 @@ TEST_F(EqCurveTest, KnowsWhichBandsHaveAGain) {
               (Written{{{keySelect, 49}, 0}, {{mixEq, 9}, 124}, {{mixEq, 10}, 180}}));
 }
 
-// It howled, and the console's user has turned it down.
+// The band howled, and the console's user has turned it down.
 TEST_F(EqCurveTest, ABandThatIsHeldGoesOnFromWhereTheConsoleHasPutIt) {
     const auto move = [this](QPoint to) {
         QMouseEvent event(QEvent::MouseMove, to, curve.mapToGlobal(to), Qt::NoButton, Qt::LeftButton, {});

@@ -25,7 +25,7 @@ TEST(StatusLine, ShowsStateAndPortsOnASmallScreen) {
          "Offline Edit: nothing done here is heard (the session was begun without the console's mix)"},
         {Online::Connected | Online::MixAgrees, "Scene 101, Scene 102, Scene 103 and 99 more",
          "The mix agrees; the libraries differ (Scene 101, Scene 102, Scene 103 and 99 more)"},
-        // What was found out earlier says nothing about a console that is gone.
+        // The reason found earlier says nothing about a console that is gone.
         {Online::Wanted, "Another console has answered", "No answer from the console"},
         {Online::Wanted | Online::OtherDevice, "4, see MIDI Ports and Preferences",
          "The console has another device number (4, see MIDI Ports and Preferences)"},

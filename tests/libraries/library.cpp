@@ -109,7 +109,7 @@ TEST_F(Library, ChannelsTakeTheEntriesOfOthers) {
     EXPECT_TRUE(hasValidChecksum(std::span(exported).first(124)));
     EXPECT_EQ(std::ranges::count(std::span(exported).subspan(124), std::byte{0}), 48);
     EXPECT_EQ(library(kOutputChannelLibrary).LoadEntry(11, exported, Change::All, false), Mem::Done);
-    // What a mix has and a matrix lacks comes back as its default.
+    // Values that a mix has and a matrix lacks come back as their defaults.
     ASSERT_EQ(library(kOutputChannelLibrary).Recall(0, 7, 11, Change::All), Mem::Done);
     EXPECT_EQ(get(kMixFader, 7), 700);
     EXPECT_EQ(get(kMixToMatrix, 7, 4), memory[kMixToMatrix].GetInstanceDefault(0, 4));

@@ -9,7 +9,7 @@ protected:
     }
 };
 
-// What a console or a file gets of one memory makes another one equal, in every value that travels.
+// Records of one memory make another one equal, in every value that a console or a file gets.
 TEST_F(Collections, CarryTheirValuesToAnotherMemory) {
     CMixerMemory other;
     other.Init();
@@ -21,7 +21,7 @@ TEST_F(Collections, CarryTheirValuesToAnotherMemory) {
             for (int p = field.firstParameter; field.recalled && p <= field.lastParameter; ++p)
                 for (int i = 0; i < memory[field.module].instances(); ++i)
                     put(field.module, i, p, memory[field.module].GetMaxValue(p, i));
-        // What can be undone stays where it was done.
+        // Each memory knows for itself what can be undone there.
         for (const int list : {0, 1}) put(kSetupTCEventSetting, list, kTCEventCanUndo, 0);
         const bool channels = std::ranges::count(kind.fields, InstanceMode::Record, &RecordField::mode) > 0;
         const int last = channels ? 2 : kind.records - 1;
@@ -70,7 +70,7 @@ TEST_F(Collections, ShareAModuleAmongTheirRecords) {
         EXPECT_EQ(get(kSetupUserDefine, i, kUdefFunc), i >= 24 && i < 36 ? 5 : 0) << i;
 }
 
-// Whatever is wrong with a block from outside, the memory stays as it was.
+// The memory stays as it was, whatever is wrong with a block from outside.
 TEST_F(Collections, RefuseDamagedRecords) {
     CCollectionBase& monitor = *memory.collection(24);
     const std::vector<std::byte> good = read(24, 0);
@@ -123,7 +123,7 @@ TEST_F(Collections, AWrongNumberOfInputsIsMended) {
     EXPECT_EQ(faderOf(4), memory[kInputFader].GetDefaultValue(kFader));
 }
 
-// Who is at work at the console has no say in what the console itself tells.
+// The rights of the console's user don't matter for what the console itself tells.
 TEST_F(Collections, TheSetUpComesWithoutTheRightToChangeIt) {
     put(kSetupVESKA, 0, kVESKAPort, 1);
     put(kSetupVESKA, 1, kVESKAPort, 2);

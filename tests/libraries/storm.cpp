@@ -14,7 +14,7 @@ struct Entry {
     bool operator==(const Entry&) const = default;
 };
 
-// What a library does, told with plain lists. One value stands for the whole record.
+// A library as a plain list. One value stands for the whole record.
 class Model {
 public:
     Model(int last, int lastPreset, bool isSceneList)

@@ -10,8 +10,8 @@
 #include <random>
 #include <thread>
 
-// One direction of a MIDI cable, which may be as slow and as bad as real ones. A new one hands on each
-// message at once.
+// One direction of a MIDI cable, which may be as slow and as bad as real ones. By default each message is
+// handed on at once.
 class Cable {
 public:
     using Clock = std::chrono::steady_clock;

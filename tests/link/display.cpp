@@ -52,7 +52,7 @@ TEST(NumberFormat, ShowsValuesWithTheirUnits) {
     EXPECT_FALSE(numberText(-11, 1));
 }
 
-// What a display shows can be typed back in, whichever kind of number it is, and with a comma as well.
+// The text of a display can be typed back in, whichever kind of number it is, and with a comma as well.
 TEST(NumberFormat, ReadsBackWhatDisplaysShow) {
     Link link;
     const struct {

@@ -36,7 +36,7 @@ TEST(Effects, WindowsSeeTheLoadedType) {
     EXPECT_EQ(link.api->MAPI_effectTypeIndex("ECHO", &type, nullptr), kEcho);
 }
 
-// Whatever a window shows of an effect can be typed into it again.
+// Each text that a window shows of an effect can be typed into it again.
 TEST(Effects, TakeTheNumbersThatTheyShow) {
     Link link;
     for (const int samplingRate : {0, 3})

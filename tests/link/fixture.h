@@ -78,7 +78,7 @@ public:
             return;
         }
     }
-    // What the console was told. It may also have been asked for what was there before.
+    // All that the console was told, without questions: those may ask for earlier values.
     QList<QByteArray> told() const {
         QList<QByteArray> all = console.messages();
         all.removeIf([](const QByteArray& each) { return wire::kindOf(each) == wire::Request; });
@@ -103,7 +103,7 @@ public:
     }
 
 private:
-    // What keeps the two from being quiet, if anything does.
+    // Says why the two aren't quiet yet; empty when they are.
     std::string underWay() {
         if (!console.hasSaidAll()) return "the console still talks";
         if (!fromConsole.idle()) return "messages of the console are still in the cable";
@@ -111,8 +111,8 @@ private:
         return paused || api->agreement().isResting() ? "" : "the editor still compares";
     }
 
-    // One sign of life does for a test that isn't about them, however long it takes. By default faders jump,
-    // and a recall is done soon.
+    // In tests that aren't about breaks, one sign of life is enough. By default faders jump, and a recall is
+    // done soon.
     static LinkTimes withoutBreaks(LinkTimes times) {
         if (times.consoleSilence == LinkTimes().consoleSilence) times.consoleSilence = std::chrono::hours(1);
         if (times.fadeUnit == LinkTimes().fadeUnit) times.fadeUnit = {};

@@ -90,7 +90,7 @@ TEST_F(LibraryInfo, TakesBackWhatWasDoneToTheEntry) {
     scene.setProperty("lib_undo", true);
     EXPECT_TRUE(scene.property("lib_valid").toBool());
 
-    // What a recall replaces isn't in the entry.
+    // UNDO after a recall brings back the mix, not the entry.
     scene.setProperty("lib_clear_undo", true);
     link.set(kInputFader, kFader, 0, 77);
     scene.setProperty("lib_recall_lib", 0);

@@ -223,7 +223,7 @@ TEST(Live, ABurstKeepsTheWindowsAlive) {
         ASSERT_EQ(heard[i - 1], wire::parameterChange(0, {kInputFader, kFader, i % 48}, 1 + i / 48)) << i;
 }
 
-// Whatever comes in, nothing is read beyond its end and nothing but a good message changes anything.
+// Nothing is read beyond the end of a message, and only a good one changes anything.
 TEST(Live, TruncatedMessagesChangeNothing) {
     Link link;
     link.goOnline();

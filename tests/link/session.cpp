@@ -141,7 +141,7 @@ TEST_P(SessionFile, OpensWhateverAConsoleHasSent) {
             }
         Link other;
         {
-            // Which racks work is no part of it.
+            // A session doesn't say which racks run.
             const MemLocker lock(api);
             const int rate = other.value(kBackupCurrentFs, kCurrentFs, 0);
             api.image().SetValueOf(kBackupCurrentFs, 0, kCurrentFs, rate, Change::None);
@@ -303,7 +303,7 @@ TEST(SessionDocument, OpensTheRestOfADamagedFileIfTheUserWantsIt) {
     const QStringList told = user.said.value(0).split('\n');
     EXPECT_TRUE(told.value(2).startsWith("Scene 8: ") && told.value(3).startsWith("Current Scene: "))
         << user.said.value(0).toStdString();
-    // What only lacks its windows is whole.
+    // A session that only lacks its windows is whole.
     document.DSL_setDocumentDirty(false);
     EXPECT_EQ(open(whole.chopped(10), UserDialogs::No), S_OK);
     EXPECT_EQ(user.said, QStringList());
@@ -334,7 +334,7 @@ TEST(SessionDocument, TellsWhetherTheMixIsThatOfItsScene) {
     }
 }
 
-// Which racks work depends on the sampling rate, which is the console's and no part of the session.
+// The sampling rate decides which racks run. It is the console's, and no part of the session.
 TEST(SessionDocument, ShowsTheRacksThatWorkAtThePresentRate) {
     constexpr int single = 1, twice = 3;
     for (const auto& [saved, opened] : {std::pair(twice, single), {single, twice}}) {

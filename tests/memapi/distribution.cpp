@@ -44,7 +44,7 @@ TEST_F(Distribution, EachKindOfMarkIsServedOnce) {
 
 TEST_F(Distribution, TheThreadSendsWhatIsLeftInTheOrderOfAddresses) {
     {
-        // Both changes are there before the thread can begin.
+        // Under the lock, so that both changes are there before the thread can begin.
         const MemLocker lock(api);
         api.store(61, 0, 0, 5, FakeMemApi::ToConsole);
         api.store(60, 9, 0, 4, FakeMemApi::ToConsole);

@@ -25,7 +25,7 @@ public:
     std::int32_t AddRef() override { return 1; }
     std::int32_t Release() override { return 1; }
 
-    // What a rule or a recall does: stores and marks, but leaves the rest to the distribution.
+    // Stores and marks as a rule or a recall does, and leaves the rest to the distribution.
     void store(int element, int parameter, int channel, int value, unsigned kinds) {
         const ApiLocker lock(mutex());
         const unsigned key = observerKey(element, parameter, channel);

@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-// Whatever it is called: an input's setting goes with it, what belongs to none stays where it is.
+// A setting of an input moves with it, whatever its module is called. One that belongs to no input stays.
 TEST(Marks, FindWhatHasMovedWithItsChannel) {
     Marks marks;
     const Marks before = marks;
@@ -30,7 +30,7 @@ TEST(Marks, FollowPairsThatMove) {
         EXPECT_EQ(marks.placeOf(kInputs, before.at(kInputs, from)), to) << from;
 }
 
-// Who has looked at a channel since it moved loses nothing when others move.
+// A user who has looked at a channel since it moved loses nothing when others move.
 TEST(Marks, AMoveConcernsOnlyThoseThatMove) {
     Marks marks;
     marks.shifted(kInputs, 0, 3, 1);

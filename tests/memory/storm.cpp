@@ -4,7 +4,7 @@
 
 #include <random>
 
-// Whatever a damaged file or a confused console asks for, the memory stays whole. Worth its time under the
+// The memory stays whole, whatever a damaged file or a confused console asks for. Worth its time under the
 // sanitizers.
 class Storm : public MemoryTest {
 protected:

@@ -24,7 +24,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// What came back, gathered from the back end's threads.
+// The messages that came back, gathered from the back end's threads.
 class Received {
 public:
     void add(const QByteArray& message) {
@@ -188,7 +188,7 @@ private:
     RtMidiOut out;
 };
 
-// Whatever is connected to it now: who has it open hears that it was away.
+// A program that has the port open hears that it was away, whatever is connected to it now.
 TEST_F(Jack, TellsOfAPortThatIsGoneForAMoment) {
     SystemBackend backend;
     std::atomic<int> absences = 0;
@@ -231,7 +231,7 @@ TEST_F(Jack, CarriesLongMessagesWholeAndSurvivesItsServer) {
     echo.reset();
     EXPECT_TRUE(eventually([&] { return !there(); }));
     stopServer();
-    // Whatever happens to the messages now, the caller goes on.
+    // The caller goes on, whatever happens to the messages now.
     for (int i = 0; i < 20; ++i) backend.send(sent[0]);
     EXPECT_TRUE(eventually([&] { return !backend.trouble().isEmpty(); }));
 

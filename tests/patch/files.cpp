@@ -66,7 +66,7 @@ TEST_F(PatchFiles, bringBackWhatWasSaved) {
     EXPECT_EQ(desk.get(slot5, 2), 0);
 }
 
-// They are as old as the export.
+// The patches in a file are as old as the export.
 TEST_F(PatchFiles, changePatchesOnlyIfTheUserAgrees) {
     using enum csvfiles::Patches;
     constexpr ParameterNamed insert = "kPatchInInsertInput/kPatchIn", omni = "kPatchOutOmniOutSrc/kOmniOut";
@@ -101,7 +101,7 @@ TEST_F(PatchFiles, changePatchesOnlyIfTheUserAgrees) {
     EXPECT_EQ(desk.get(omni, 2), 2);
 }
 
-// Both name the insert as their source, but only one is patched into it.
+// Both equalizers name the insert as their source, but only one is patched into it.
 TEST_F(PatchFiles, bringBackTheEqualizerThatHasAnInsert) {
     constexpr ParameterNamed insert = "kPatchInInsertInput/kPatchIn";
     constexpr int has = patches::RackOuts, had = has + 2;

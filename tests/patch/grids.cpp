@@ -99,7 +99,7 @@ TEST(PatchGrids, askBeforeAPatchIsTakenAway) {
     }
 }
 
-// What the user agreed to is not what would happen any more.
+// The user has agreed to something else than what would happen now.
 TEST(PatchGrids, askAgainWhenTheConsoleWasFaster) {
     PatchDesk desk("talvo2_directoutpatch_addon");
     const auto window = desk.open(1);
@@ -165,7 +165,7 @@ TEST(PatchPages, goWhileTheirCursorShows) {
     }
 }
 
-// What the console sent is still on its way to windows that are closed, or built anew for another model.
+// Changes of the console are still on their way to windows that are closed, or built anew for another model.
 TEST(PatchPages, comeAndGoWhileTheConsoleChanges) {
     for (const char* page : {"inputpatch", "outputpatch", "directoutpatch", "inputinsertpatch",
                              "outputinsertpatch", "patchlist"}) {

@@ -34,7 +34,7 @@ public:
     std::map<std::string, IGenericEditorPluginInterface*> plugins;
 };
 
-// What happens to the next modal dialog as soon as it stands.
+// Acts on the next modal dialog as soon as it stands.
 inline void whenAsked(QObject& context, std::function<void(QDialog&)> act) {
     QTimer::singleShot(0, &context, [&context, act = std::move(act)] {
         auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());

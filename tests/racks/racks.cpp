@@ -79,7 +79,7 @@ TEST(RackModule, WithdrawsTheQuestionOfAnEditorThatGoes) {
     EXPECT_EQ(desk.get("kGEQ/kGEQFlatL"), 0);
 }
 
-// Whatever the console does, the window only watches.
+// The window only watches what the console does.
 TEST(RackModule, SelectsOnTheConsoleOnlyWhatTheUserChose) {
     RackDesk desk;
     desk.set(mounted, 2, 1);

@@ -180,7 +180,7 @@ TEST_F(SceneRecall, TheInitialChannelIsNobodysOwn) {
     EXPECT_EQ(get({kInputHA, 8, kHAGain}), 30);
 }
 
-// Who may recall entries may not thereby change what is not his.
+// A user who may recall entries still can't change channels that aren't his.
 TEST_F(SceneRecall, EntriesRespectTheRightsOfTheUser) {
     ASSERT_EQ(library(kGEQLibrary).Store(0, 1, 7, Change::All), Mem::Done);
     ASSERT_EQ(library(kInputChannelLibrary).Store(0, 3, 7, Change::All), Mem::Done);

@@ -78,7 +78,7 @@ TEST(Cue, OneGroupIsHeard) {
 }
 
 TEST(Cue, AnyOrderOfCuesEndsWithSilence) {
-    // Whatever is pressed: once every cue is off no group is active, and the rules never run away.
+    // Once every cue is off no group is active, and the rules never run away, whatever is pressed.
     unsigned seed = 1;
     const auto random = [&seed](int end) { return (seed = seed * 1664525 + 1013904223) / 65536 % end; };
     for (int round = 0; round < 60; ++round) {

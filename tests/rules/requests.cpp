@@ -1,6 +1,6 @@
 #include "tests/rules/rulescase.h"
 
-// What becomes of a request before the value is stored.
+// A request may become another value before that is stored.
 TEST(Requests, StepAwayFromTheStoredValue) {
     struct Case {
         At at;

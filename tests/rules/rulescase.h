@@ -16,7 +16,7 @@ struct Value {
     std::int32_t value;
 };
 
-// One change, and what must be true afterwards.
+// A change, and what must be true afterwards.
 struct RulesCase {
     const char* what;
     std::vector<Value> before;

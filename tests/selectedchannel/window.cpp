@@ -149,7 +149,7 @@ TEST(SelectedChannel, doesNothingToAChannelThatWasMeantForAnother) {
     EXPECT_EQ(QApplication::focusWidget(), window.get());
 }
 
-// Whoever types has his eyes on the keys. What he types is for the channel that he began with, and not lost.
+// Somebody who types has his eyes on the keys. His text is for the channel that he began with, and not lost.
 TEST(SelectedChannel, staysWithItsChannelWhileSomebodyTypes) {
     constexpr ParameterNamed name = "kNameInputChannel/kNameShort1", fader = "kInputFader/kFader";
     const struct {

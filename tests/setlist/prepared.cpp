@@ -119,7 +119,7 @@ TEST_F(PreparedScene, IsTheOneThatSoundsOnlyUnderItsNewNumber) {
     EXPECT_EQ(user.asked, QStringList()) << "it sounds under its own number";
 }
 
-// Whatever news of the recall is still under way then.
+// News of the recall is still under way then, and must not take the choice back.
 TEST_F(PreparedScene, CanBeChosenRightAfterARecall) {
     for (const bool cut : {false, true}) {
         prepare(cut);

@@ -457,7 +457,7 @@ private:
         desk.api->document().consoleResponded();
     }
 
-    // Which scene stands where may be left to the user, but none is gone. He takes the console's.
+    // The user may have to choose the order of scenes, but none is gone. He takes the console's.
     void findAllScenes(const std::optional<Scene>& replaced) {
         std::set<int> made = plain.marks();
         if (replaced) made.erase(replaced->mark);
@@ -477,7 +477,7 @@ private:
     std::mt19937 chance;
     const bool online;
     PlainList plain;
-    // What UNDO has to do to these entries, or to the mix. Nothing while it is dark.
+    // The steps that UNDO can take back: what it does to these entries, or to the mix. None while it is dark.
     struct Step {
         int first, last;
         std::function<void()> swap;
@@ -496,7 +496,7 @@ TEST(SetLists, KeepTheirScenesWhateverBothUsersDo) {
               wanted = qEnvironmentVariableIntValue("TALVO_EVENINGS");
     std::vector<int> evenings(std::size_t(wanted ? wanted : few));
     std::iota(evenings.begin(), evenings.end(), first);
-    // This seed reorders once more what has reached the console in part.
+    // With this seed, scenes that have reached the console in part are moved once more.
     if (!wanted) evenings.push_back(106);
     for (const int evening : evenings) {
         if (HasFailure()) break;

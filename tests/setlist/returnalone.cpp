@@ -89,7 +89,7 @@ private:
 
 // ---- The questions
 
-// Both sides have scenes and presets that the other hasn't, unless they are in step.
+// Each side has scenes and presets that the other hasn't, unless they are in step.
 enum class Met {
     Never,        // offline, with another mix on each side
     BeforeABreak, // the same, as both have gone on during the break

@@ -273,7 +273,7 @@ private:
             if (entry && !entry->readOnly) entry->guarded = !wasGuarded;
         });
     }
-    // What the row shows is what happens.
+    // RECALL does what the row shows.
     void recall() {
         if (!isLit("onoffRecall") || rows().lit.empty()) return;
         const Entry entry = held()[*rows().lit.begin()].value_or(Entry{});

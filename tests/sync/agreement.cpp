@@ -15,7 +15,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Both hold the same, among it a scene.
+// Editor and console hold the same, a scene among it.
 struct Agreeing : Desk {
     static constexpr int entry = 5;
 
@@ -57,7 +57,7 @@ struct Hesitating : ScriptedDialogs {
 
 } // namespace
 
-// What the console had been asked for belongs to the session before.
+// The answers under way belong to the session before.
 TEST(InAgreement, LeavesASessionAloneThatIsOpenedAmidAComparison) {
     Agreeing desk;
     desk.fromConsole.become({0, 100ms, 0});
@@ -196,7 +196,7 @@ TEST(InAgreement, GoesOnWithoutAValueThatTheConsoleDoesNotTell) {
     }
 }
 
-// It is asked for ahead of all others when the user here has changed it.
+// A value that this user has changed is asked for ahead of all others.
 TEST(InAgreement, GoesOnWithAllOthersWhenAValueIsNotAnswered) {
     Desk desk({.handsRest = 5ms, .question = 50ms, .pulse = 5ms});
     desk.goOnline();
@@ -210,8 +210,8 @@ TEST(InAgreement, GoesOnWithAllOthersWhenAValueIsNotAnswered) {
     EXPECT_TRUE(eventually([&] { return bool(desk.api->MAPI_online() & Online::InStep); }));
 }
 
-// Which effect units work is worked out where they are. Both users have set it, and so much else was changed
-// here that the whole mix is asked for.
+// Each side works out for itself which effect units run. Both users have set that, and so much else was
+// changed here that the whole mix is asked for.
 TEST(InAgreement, ComesToAnEndOverAValueThatCannotStandHere) {
     constexpr wire::Address works{kEffect, kEffectUtility, 0};
     Agreeing desk;
@@ -314,8 +314,8 @@ TEST(InAgreement, BringsNothingBackThatWasClearedDuringABreak) {
     EXPECT_FALSE(desk.scenes().IsEntryUsed(desk.entry));
 }
 
-// It goes silent while the editor waits for a long block, and comes back before that would have been given
-// up.
+// The console goes silent while the editor waits for a long block, and comes back before that would have been
+// given up.
 TEST(InAgreement, AwaitsNoBlockOfAConsoleThatIsGone) {
     Desk desk({.consoleSilence = 400ms, .handsRest = 5ms, .question = 50ms, .pulse = 100ms});
     desk.console.setAliveEvery(50ms);
@@ -376,7 +376,7 @@ TEST(InAgreement, TakesNoAnswerThatWasGivenUpForAMoveOfTheConsole) {
     EXPECT_EQ(desk.value(kInputFader, kFader, 3), 600);
     desk.console.edit(fader, 700);
     EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 3) == 700; }));
-    // One that got lost isn't awaited any more once a later question is answered.
+    // An answer that got lost isn't awaited any more once a later question is answered.
     const auto ask = [&](int channel, std::chrono::milliseconds patience) {
         const ParamAddress address = paramAddress(kInputFader, kFader, channel);
         return desk.api->agreement().comparer().ask(address, patience, {}).has_value();
@@ -399,8 +399,7 @@ TEST(InAgreement, TakesNoLateAnswerForAMoveOfTheConsole) {
     const auto moveAll = [&](int level) {
         for (int i = 0; i < faders; ++i) desk.set(kInputFader, kFader, i, level);
     };
-    // What the console was asked, by channel; then it says nothing for a while.
-    std::atomic<int> asked = -1;
+    std::atomic<int> asked = -1; // the channel of a question, after which the console is silent
     desk.port.overhear([&](const QByteArray& message) {
         for (int i = 0; i < faders && asked < 0; ++i)
             if (wire::askedValue(message) == address(i)) {
@@ -418,7 +417,7 @@ TEST(InAgreement, TakesNoLateAnswerForAMoveOfTheConsole) {
     for (int i = 0; i < faders; ++i) EXPECT_EQ(desk.value(kInputFader, kFader, i), 600) << i;
 }
 
-// It is dropped while the whole mix is on its way, which then shows the same difference.
+// A late answer is dropped while the whole mix is on its way, which then shows the same difference.
 TEST(InAgreement, TakesNoLateAnswerForProofEither) {
     constexpr wire::Address fader{kInputFader, kFader, 3};
     Desk desk({.handsRest = 5ms, .question = 100ms, .pulse = 300ms});
@@ -501,7 +500,7 @@ TEST(InAgreement, FollowsADelayThatIsSetForAnotherMonitor) {
     EXPECT_EQ(desk.value(kSetupMonitorDelay, kDelayOn, 0), 0);
 }
 
-// Its new value is the one that stands here already, but it has been edited there.
+// The console's user sets values that stand here already. Only the flags of edits tell.
 TEST(InAgreement, ComparesTheFlagsOfEditsThatChangeNothingHere) {
     constexpr wire::Address edits[] = {{kInputFader, kFader, 3}, {kBackupLibraryTitle, kTitle1, 4}};
     for (const wire::Address& edited : edits) {
@@ -536,7 +535,7 @@ TEST(InAgreement, NoticesAnOutageWhileHandsAreAtWork) {
         const MemLocker lock(*desk.api);
         return desk.library(3).IsEntryUsed(4);
     };
-    // Which of the two depends on whether it was long enough to count as a break.
+    // If the outage was long enough to count as a break, the two entries differ, and the line names this one.
     EXPECT_TRUE(eventually([&] { return isTaken() || desk.api->agreement().difference().endsWith(" 4"); }));
 }
 
@@ -586,7 +585,7 @@ TEST(InAgreement, FindsWhatNobodyHasTold) {
     }
 }
 
-// What is in the headphones shows here, also where the two are apart in all else. It is nobody's work.
+// Cues and selection of the console show here, also where the two are apart in all else. They are no edits.
 TEST(InAgreement, TakesWhatTheConsolesUserHasSelectedAndCued) {
     const std::pair<const char*, std::function<void(Desk&)>> sessions[] = {
         {"new", [](Desk& desk) { desk.api->rebuild(); }},
@@ -620,7 +619,7 @@ TEST(InAgreement, TakesWhatTheConsolesUserHasSelectedAndCued) {
                 EXPECT_FALSE(desk.api->document().DSL_documentDirty());
                 EXPECT_EQ(desk.api->MAPI_performUndoRedo(true), E_FAIL);
 
-                // Whoever wants to follow from now on does so at once.
+                // A user who chooses to follow does so at once.
                 desk.preferences.values[preference::TakeSelection] = true;
                 desk.api->MAPI_coupleSelections();
                 EXPECT_EQ(selected(), mix5);
@@ -807,7 +806,7 @@ TEST(InAgreement, LosesNoWorkThatWasDoneWhileItWaitedForAConsole) {
     }
 }
 
-// It has moved nothing, so live control goes on, and what was done before can be taken back.
+// A refused transfer has moved nothing, so live control goes on, and what was done before can be taken back.
 TEST(InAgreement, OutlastsATransferThatTheConsoleRefuses) {
     for (const auto& reason :
          {wire::Address{kUK_Password_Admin, kPassword1, 0}, {kConsoleInfo, kLoadingStatus, 0}}) {
@@ -906,7 +905,7 @@ TEST(InAgreement, SaysWhatTheConsoleNeverAnswered) {
     EXPECT_TRUE(eventually(told));
 }
 
-// Its moves fill the cable, and each answer waits behind them. That is no outage.
+// The console's moves fill the cable, and each answer waits behind them. That is no outage.
 TEST(InAgreement, StaysWithAConsoleThatHasMuchToTell) {
     Desk desk({.handsRest = 5ms, .question = 500ms, .pulse = 5ms, .libraryCommand = 500ms});
     desk.goOnline();

@@ -534,7 +534,7 @@ QStringList Crossing::differences() {
     const MemLocker lock(*desk.api);
     if (!inStep() && !entriesAreNamed()) return {};
     QStringList all = compareMemories(*desk.api, desk.store, false).differences;
-    // What this console doesn't know it can't tell, whatever its random user has set there.
+    // A console can't tell values that it doesn't know, whatever its random user has set there.
     if (hasManners) all.removeIf([](const QString& each) { return each.contains("kBackupOperationLock"); });
     // A current scene that was moved here and never got to its new place there has another number on each
     // side.
@@ -550,7 +550,7 @@ QStringList Crossing::differences() {
     return all;
 }
 
-// What got lost is found when its turn comes, or the editor says that it can't follow.
+// A lost change is found when its turn comes, or the editor says that it can't follow.
 QStringList Crossing::leftAfterAWhile(const std::function<void()>& meanwhile) {
     QElapsedTimer time;
     time.start();

@@ -69,7 +69,7 @@ private:
     }
 
     void changeManners();
-    // What the users do
+    // Acts of the two users
     int perform(Step& step);
     int performHere(Step& step);
     QObject* entryObject(int kind, int entry);

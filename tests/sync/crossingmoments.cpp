@@ -9,7 +9,7 @@
 
 using namespace std::chrono_literals;
 
-// What the editor has told to have failed since the last call.
+// The failures that the editor has told since the last call.
 static QStringList refusals() {
     QStringList all;
     for (QWidget* const window : QApplication::topLevelWidgets())

@@ -44,7 +44,7 @@ public:
         listener = {};
         return api->MAPI_totalRecall(selection, upload, options, &listener, nullptr);
     }
-    // What differs, after everything under way has arrived.
+    // Compares both memories after everything under way has arrived.
     std::string difference() {
         quiet();
         const Comparison result = compareMemories(*api, store);
@@ -61,7 +61,7 @@ public:
     void loseConsole() {
         for (int looks = 0; looks < 2; ++looks) api->document().consoleNotResponding();
     }
-    // What the console makes of the last act, or had there before it.
+    // Waits until the last act can be taken back, for which the console tells some values first.
     void hearOfRecall() {
         EXPECT_TRUE(eventually([this] {
             const MemLocker lock(*api);

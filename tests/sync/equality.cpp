@@ -7,7 +7,7 @@ static std::string texts(const std::vector<Step>& steps) {
     return all;
 }
 
-// Whatever was done on either side, editor and console hold the same memory.
+// Editor and console hold the same memory, whatever was done on either side.
 
 TEST(Equality, AfterADownloadAndAnUpload) {
     Desk desk;
@@ -109,7 +109,7 @@ TEST(Equality, OfTheSelectedChannelThatIsMoved) {
     }
 }
 
-// Which units work is worked out where they are.
+// Each side works out for itself which effect units run at its rate.
 TEST(Equality, OfTheRacksThatWorkAtTheConsolesRate) {
     Desk desk;
     constexpr int single = 0, twice = 3;
@@ -348,7 +348,7 @@ TEST(Equality, AfterAStereoInputHasLeftItsGroup) {
     EXPECT_EQ(desk.difference(), "");
 }
 
-// What follows from a recall at the console isn't sent back to it, where newer values may stand by then.
+// The consequences of the console's recalls aren't sent back to it, where newer values may stand by then.
 TEST(Equality, LeavesTheConsoleWhatItHasRecalled) {
     Desk desk;
     desk.goOnline();
@@ -438,8 +438,8 @@ TEST(Equality, AfterTwoUsersHaveWorkedOnTheScenes) {
     for (const Result result : users.entriesSent) EXPECT_EQ(result, S_OK);
 }
 
-// Whatever crosses, gets lost or comes late: the lamp is green only when both hold the same, the console is
-// changed by nobody but a user, and so is each scene.
+// Messages cross, get lost or come late. Still, the lamp is green only when both hold the same, and only
+// users change the console and scenes.
 TEST(Equality, OfTwoUsersWhoWorkAtTheSameTime) {
     using enum Crossing::Round;
     const std::vector<Crossing::Round> rounds[] = {
@@ -451,7 +451,7 @@ TEST(Equality, OfTwoUsersWhoWorkAtTheSameTime) {
     }
 }
 
-// What the console held before must not go over it, nor back from here.
+// The console's old title must not replace the new one, nor go back there.
 TEST(Equality, KeepsTheTitleOfASceneThatIsJustBeingFetched) {
     Desk desk;
     desk.goOnline();

@@ -98,7 +98,7 @@ const QByteArray question = wire::Writer(wire::Request, 0).byte(0x01).address(Fa
 
 } // namespace
 
-// It is the recalled scene that is on its way, and nobody has edited that.
+// Faders on their way are going to where the scene has them, so nobody has edited it.
 TEST(Fades, AreNoEdits) {
     for (const bool here : {true, false})
         for (const auto fades : {SimConsole::Fades::Silent, SimConsole::Fades::Told}) {
@@ -117,7 +117,7 @@ TEST(Fades, AreNoEdits) {
         }
 }
 
-// Whatever happens meanwhile, green is shown when the faders have arrived, and nothing is said to be lost.
+// Green is shown when the faders have arrived, and nothing is said to be lost, whatever happens meanwhile.
 TEST(Fades, AreWaitedFor) {
     const struct {
         const char* name;
@@ -262,7 +262,7 @@ TEST(Fades, ThatHaveBegunBeforeTheTwoWereBroughtTogetherAreWaitedFor) {
     EXPECT_EQ(desk.level(), Fading::loud);
 }
 
-// One fades only in the console's version of the scene, and so slowly that two answers are the same.
+// One fader fades only in the console's version of the scene, and so slowly that two answers are the same.
 TEST(Fades, ThatNobodyHereKnowsOfAreWaitedFor) {
     constexpr int channel = Fading::fader.channel + 1, level = 10;
     Fading desk(SimConsole::Fades::Silent, 5ms);
@@ -368,7 +368,7 @@ TEST(Fades, HaveTheMixLookedAtOnceMore) {
     EXPECT_LT(asked, 10);
 }
 
-// They are shown where they were, and end where they go.
+// The faders are shown where they were, and end where they go.
 TEST(Fades, ThatAreToldLateAreShownInTheEnd) {
     Fading desk(SimConsole::Fades::Told);
     desk.fromConsole.become({.delay = 300ms});
@@ -558,7 +558,7 @@ TEST(Fades, ThatNobodyHereHasHeardOfAreNeverThrownBack) {
     EXPECT_TRUE(eventually([&] { return desk.level() >= level; }));
 }
 
-// It rests before it sets off, and so it looks as if it stood. Nothing else is compared again so soon.
+// The fader rests before it sets off, and so it looks as if it stood. Nothing else is compared again so soon.
 TEST(Fades, ThatNobodyHereHasHeardOfAreFoundWhenTheyMustBeOver) {
     Fading desk(SimConsole::Fades::Silent, 20ms, 60s);
     desk.console.meanwhile([&] {

@@ -77,8 +77,7 @@ struct Stage : Desk {
 
 } // namespace
 
-// Whatever has made the console's fader another one than the window shows, a notch moves it by a
-// notch.
+// A notch moves the console's fader by a notch, whatever has brought it elsewhere than the window shows.
 TEST(HeldTurns, GoOnFromWhereTheConsoleIs) {
     const struct {
         const char* name;
@@ -161,8 +160,8 @@ TEST(HeldTurns, AskFirstWhileAnAnswerIsOverdue) {
     EXPECT_EQ(stage.levelThere(), Stage::closed + 1);
 }
 
-// It takes long to answer, so where a value was is asked for before that is set. When the comparer asks for
-// it as well, both answers are still to come. The second one is no move of the console's user, either.
+// An act asks for the console's old value before it sets the new one. When the comparer asks for that value
+// as well, both answers are still to come. The second one is no move of the console's user, either.
 TEST(HeldTurns, DontGiveTheirAnswersToTheComparer) {
     constexpr int channel = 4, before = 10, now = 20;
     Desk desk;
@@ -303,8 +302,7 @@ TEST(HeldTurns, AskForEachShortRecordOnceAfterARecall) {
     EXPECT_LT(questions.size(), different + 10);
 }
 
-// Whoever moves channels, or sends the session, amid a fade leaves each fader somewhere else than it was
-// expected.
+// When channels are moved, or the session is sent, amid a fade, each fader ends somewhere else than expected.
 TEST(HeldTurns, GoOnWhenAFadeIsOvertaken) {
     const struct {
         const char* name;
@@ -338,7 +336,7 @@ TEST(HeldTurns, GoOnWhenAFadeIsOvertaken) {
     }
 }
 
-// What the console tells of 48 faders fills the cable, and its user pulls one down amid that. The whole mix
+// The console tells of 48 faders, which fills the cable, and its user pulls one down amid that. The whole mix
 // may be on its way as well, which takes six seconds.
 TEST(HeldTurns, GoOnFromWhereAFaderWasPulledAmidManyThatAreTold) {
     constexpr int pulled = 20, soon = 15000;
@@ -365,7 +363,7 @@ TEST(HeldTurns, GoOnFromWhereAFaderWasPulledAmidManyThatAreTold) {
     }
 }
 
-// Both sides know what it holds. So a turn goes out at once, also while answers wait behind a long record.
+// Both sides know the scene, so a turn goes out at once, also while answers wait behind a long record.
 // Only a console that was seen not to have done the recall yet would replace it.
 TEST(HeldTurns, ArentHeldAfterARecallOfWhatBothHave) {
     constexpr wire::Address gain{kInputEQ, kEQ2G, Stage::channel};
@@ -454,7 +452,7 @@ TEST(HeldTurns, GoAlongWithTheirChannel) {
         EXPECT_EQ(stage.levelThere({kInputFader, kFader, i}), 510 + 10 * i);
 }
 
-// It is turned at its input, and known by what the console has patched there.
+// A gain is turned at its input, but belongs to the head amp that the console has patched there.
 TEST(HeldTurns, OfGainsGoOnFromTheHeadAmp) {
     constexpr wire::Address gain{kBackupInputHA, kHAGain, Stage::channel},
         patch{kPatchInInput, kPatchIn, Stage::channel};
@@ -573,7 +571,7 @@ TEST(HeldTurns, AreTakenBackBeforeTheConsoleHasTold) {
     EXPECT_EQ(stage.levelThere(Stage::other), typed);
 }
 
-// Its answer about the new type got lost.
+// The console's answer about the new type got lost.
 TEST(HeldTurns, DontWaitForAnAnswerThatGotLost) {
     constexpr ParamAddress threshold{kMixDynamics, kDynaThreshold, 6};
     Stage stage;

@@ -140,7 +140,7 @@ private:
     int valueHere(const Control& control) {
         return desk.value(control.called.element, control.called.parameter, control.called.channel);
     }
-    // It is done in time, or he is told that it isn't. A busy machine may be late itself.
+    // The turn reaches the console in time, or its user is told of it. A busy machine may be late itself.
     void waitFor(int changesBefore, Clock::time_point begun) {
         constexpr auto expected = 500ms, travels = 100ms;
         Clock::duration longestGap{};

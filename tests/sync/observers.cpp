@@ -1,4 +1,4 @@
-// Whoever shows a value hears of it when it reads as another one, whatever the change was made to.
+// Windows hear of each value that reads differently than before, whatever the change was made to.
 #include "tests/sync/storm.h"
 
 #include "console/SourceFiles/dictionary.h"
@@ -8,7 +8,7 @@
 
 namespace {
 
-// What no window shows tells nobody: values that others are kept in for later, or copied to.
+// Nobody is told of values that no window shows: copies of others, and those kept for later.
 bool isShown(int module, int parameter) {
     const auto within = [module](int first, int last) { return module >= first && module <= last; };
     return !within(kSceneFocusRecallHA, kSceneFocusRecallOutputPatch) &&

@@ -57,7 +57,7 @@ void pullDown(CMixerMemory& theirs) {
 
 } // namespace
 
-// What its user may have done is followed: a question would be one too many amid a show.
+// Any other mix may be its user's work, and is followed: a question would be one too many amid a show.
 TEST(Return, OfAConsoleWithAnInitialMixIsNotFollowed) {
     const struct {
         const char* story;
@@ -183,8 +183,8 @@ TEST(Return, AChosenMixComesAfterABreak) {
     }
 }
 
-// It is heard, but doesn't hear: the cable to it is out. When that is plugged in, its mix would take the
-// place of what was done here.
+// The console is heard, but doesn't hear: the cable to it is out. When that is plugged in, its mix would take
+// the place of what was done here.
 TEST(Return, WorkThatGotNowhereIsNotReplaced) {
     constexpr int ours = 0x41424344;
     for (const bool plugged : {true, false}) {

@@ -9,7 +9,7 @@ constexpr ParamAddress kMark{SceneWatch::markedAt.element, SceneWatch::markedAt.
 
 QByteArray lettersOf(int mark) { return QByteArray::fromHex(QByteArray::number(mark, 16)); }
 
-// What a new session makes of a store at the console has none: it's nobody's scene.
+// A scene that a new session makes of a store at the console has no mark: it's nobody's.
 int markOrNone(int letters) { return lettersOf(letters).toInt() ? letters : 0; }
 
 } // namespace
@@ -62,7 +62,7 @@ void SceneWatch::look() {
             auto& own = sides[side];
             const int mark = now[side][std::size_t(number)];
             if (!mark) continue;
-            // What the editor makes of a store at the console is only its guess at that scene.
+            // The editor only guesses at a scene that was stored at the console.
             if (side == There || mark == now[There][std::size_t(number)] || own.held.contains(mark))
                 own.held[mark] = number;
             if (own.replaced || own.claimed.contains(number)) own.released.insert(mark);
@@ -161,7 +161,7 @@ void SceneWatch::replaceAll(Side side, const Act& act) {
 
 void SceneWatch::hide() {
     hidden = true;
-    // What is on its way there can't know of it, and may have arrived since.
+    // Scenes and acts under way there can't know of the change, and may replace it.
     const bool scenesAreSent = eitherWillDo || sides[There].replaced;
     for (const auto& [mark, number] : sides[There].held)
         if (scenesAreSent || sides[Here].unheard.contains(number)) sides[There].released.insert(mark);

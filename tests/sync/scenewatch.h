@@ -33,8 +33,8 @@ public:
     // The user here gives scenes other numbers. Until both sides hold the same, a scene need only be in one
     // memory.
     void reorderHere(std::span<const int> numbers, std::span<const int> warnedOf, const Act& act);
-    // Whatever the console's user does, and the console tells. It may be aimed at a number, and shift all
-    // behind it. An undo names none.
+    // The console's user does something, and the console tells of it. The act may be aimed at a number, and
+    // shift all behind it. An undo names none.
     void actThere(int number, bool shifts, const Act& act);
     // All scenes of one side make room for others: a confirmed transfer, another session, another show.
     void replaceAll(Side side, const Act& act);
@@ -49,7 +49,7 @@ public:
 
     // The scenes that have disappeared since the last verdict.
     QStringList verdict();
-    // What was done before excuses nothing any more.
+    // Earlier acts excuse no missing scene any more.
     void bothHoldTheSame();
     // Numbers and marks of both sides, for finding out about it.
     QString text();

@@ -9,7 +9,7 @@ namespace {
 
 constexpr int kUsedEntries = 6; // few, so that they meet
 
-// What would end the work: another console, another user, a console that says it is starting up.
+// Values that would end the work: another console, another user, a console that says it is starting up.
 bool isLeftAlone(int module) {
     return module == kNumModules || module == kBackupModelName || module == kCodec ||
            module == kConsoleInfo || (module >= kUK_UserLevel && module <= kUK_Password_Admin) ||
@@ -32,7 +32,7 @@ const Library libraries[] = {
     {"EFFECT__", 9, {{0, 4}}},
 };
 
-// What the editor's user does with an entry of a library. The number decides about all that can be chosen.
+// An act of the editor's user on a library's entry. The number decides about all that can be chosen.
 struct Operation {
     const char* name;
     int (*act)(Desk&, CLibraryBase&, const TwoUsers::Place&, unsigned number);
@@ -174,7 +174,7 @@ wire::Address TwoUsers::anyParameter() {
     const int module = modules[std::size_t(below(int(modules.size())))];
     const ElementDescription& element = ElementDesc[std::size_t(module)];
     const wire::Address any{module, below(int(element.parameters.size())), anyOf(element.instances)};
-    // Which effect units work follows from their racks, and nobody sets it.
+    // No user sets which effect units run: that follows from their racks.
     return module == kEffect && any.parameter == kEffectUtility ? anyParameter() : any;
 }
 
@@ -194,7 +194,7 @@ int TwoUsers::between(int lowest, int highest) {
     case 2:
         return std::clamp(0, lowest, std::max(lowest, highest));
     }
-    // Some ranges take all that an int can hold.
+    // A range may take all that an int can hold.
     const unsigned count = unsigned(highest) - unsigned(lowest) + 1;
     return int(unsigned(lowest) + unsigned(count ? random() % count : random()));
 }

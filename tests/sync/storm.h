@@ -10,12 +10,12 @@ struct Step {
     bool atConsole;
     QString text;
     std::function<int(Desk&)> act;
-    // What it does to an entry of a library. An undo names none.
+    // Its effect on an entry of a library. An undo names none.
     enum Deed { Other, Edits, Recalls, Stores, Replaces, Shifts } deed = Other;
     int kind = 0, entry = 0;
 };
-// What the editor has told the console while only its own user worked there: by the time it arrives, this
-// user may have gone on.
+// The changes that the editor has sent while only the console's user worked. By the time they arrive, he may
+// have gone on.
 QStringList sentBack(const Desk&);
 // Entries from files, with the user's consent. Nothing when none wait. Something may happen while the window
 // opens that sends them.
@@ -45,7 +45,7 @@ public:
     std::function<int(Step&)> perform = [this](Step& step) { return step.act(desk); };
     // How the transfers of entries from files have ended.
     std::vector<Result> entriesSent;
-    // What was done, for finding out about a difference. The newest comes last.
+    // All that was done, for finding out about a difference. The newest comes last.
     std::vector<Step> steps;
 
     struct Place {

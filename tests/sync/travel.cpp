@@ -16,7 +16,7 @@ using LiveValues = std::map<ParamAddress, int>;
 enum User { Administrator, Guest, SomebodyElse };
 enum Card { WithoutFormat0 = 1, WithAllFormats = 7 };
 
-// What a console is apart from its settings.
+// The properties of a console that no session changes.
 struct Equipment {
     int rate;
     Card card;
@@ -62,7 +62,7 @@ std::optional<ParamAddress> placeInSession(const ParamAddress& at, User user) {
 
 } // namespace
 
-// Whatever the next console has, and whoever works there.
+// The next console may have other equipment, and another user.
 TEST(ASessionThatTravels, ChangesNothingThatItDoesNotHold) {
     const struct {
         Equipment from, to;

@@ -15,7 +15,7 @@ constexpr Travels::Time firstRecall{1h};
 
 } // namespace
 
-// Who asks for a fader before it is turned, and until when. Here times are seconds after the first recall.
+// Which faders have to be asked for before a turn, and until when. Times are seconds after the first recall.
 TEST(Travels, AreKnownForEachFader) {
     struct Moment {
         std::chrono::seconds at;

@@ -194,8 +194,8 @@ TEST(Unasked, AfterTheUndoOfARecallGreenCoversTheWholeMix) {
     EXPECT_EQ(desk.console.value(another), 200);
 }
 
-// What the console has recalled is fetched. The answer is older than what is changed here while it is on its
-// way.
+// Values that the console has recalled are fetched. The answer is older than a change made here while it is
+// on its way.
 TEST(Unasked, WhatIsFetchedTakesNoLaterChangeBack) {
     const struct {
         int library;
@@ -351,7 +351,7 @@ TEST(Unasked, ARecallDuringADownloadIsNotMissed) {
     EXPECT_EQ(desk.level(), 100);
 }
 
-// What can't be compared or made equal keeps nothing else from being compared.
+// A record that can't be compared or made equal keeps no other from being compared.
 TEST(Unasked, AFaultyAnswerStopsNoComparison) {
     const auto withFlippedBit = [](Evening& d, const QByteArray& message) {
         const QByteArray firstQuestion =
@@ -408,7 +408,7 @@ TEST(Unasked, TwoThatPartOverTheCurrentSceneSaySo) {
     EXPECT_TRUE(desk.line().starts_with("the current scene")) << desk.line();
 }
 
-// Which mix and which channel that was about is known to the console alone.
+// Only the console knows which mix and which channel the command was about.
 TEST(Unasked, ACommandOfTheConsoleThatDependsOnItsOwnValuesIsNotGuessed) {
     constexpr wire::Address send{kInputToMix, kMix5Level, 1};
     Evening desk;

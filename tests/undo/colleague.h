@@ -4,7 +4,7 @@
 #include "tests/undo/plainhistory.h"
 #include "tests/undo/random.h"
 
-// What the user of the console does near a setting that was just changed here. Each answers it in words.
+// The console's user, who works near a setting that was just changed here. Each act returns its description.
 class Colleague {
 public:
     Colleague(Desk& desk, Random& random)

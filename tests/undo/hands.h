@@ -19,7 +19,7 @@
 
 #include <functional>
 
-// What a user's hands do with a control. As with real ones, the event loop turns between press and release.
+// A user's hands on a control. As with real ones, the event loop turns between press and release.
 class Hands : public UserDialogs {
 public:
     explicit Hands(Random& random)
@@ -37,7 +37,7 @@ public:
         void (Hands::*act)(QWidget& control, QPoint at);
     };
     static const Way ways[7];
-    // Whatever happens while he holds something; false when it is over before the event loop turns.
+    // Called while he holds something. Returns false when that is over before the event loop turns.
     std::function<bool()> meanwhile;
 
     // Until everything that opened is answered.
@@ -138,7 +138,7 @@ private:
         if (!field) return;
         constexpr const char* texts[] = {"-20", "0", "3.5", "7", "250", "VOX", "Git 2"};
         field->selectAll();
-        // Who doesn't look goes on typing, wherever the keys go.
+        // Somebody who doesn't look goes on typing, wherever the keys go.
         const auto strikeOn = [this](Qt::Key key, const QString& text = {}) {
             if (QWidget* const widget = QApplication::focusWidget()) strike(*widget, key, text);
         };

@@ -10,7 +10,7 @@
 
 namespace {
 
-// What would end the work: leaving the console, and fetching everything anew.
+// Keys that would end the work: leaving the console, and fetching everything anew.
 constexpr const char* leftAlone[] = {"online_offline_btn", "resync_btn"};
 
 bool isWithinReach(const QWidget& control, const QWidget& window) {
@@ -185,7 +185,7 @@ private:
         const Settings found = show.here();
         wrong = differences(wanted, found, ", not ");
         if (lit != left) wrong += lit ? "\n    but nothing was left" : "\n    but something was left";
-        // What was the same there is still.
+        // Values that were the same at the console are still.
         Settings there = show.atTheConsole();
         for (std::size_t i = 0; i < there.size(); ++i)
             if (console[i] != now[i]) there[i] = found[i];

@@ -6,7 +6,7 @@
 using Random = std::mt19937;
 
 inline int below(Random& random, int count) { return int(random() % unsigned(std::max(count, 1))); }
-// Some ranges take all that an int can hold.
+// A range may take all that an int can hold.
 inline int between(Random& random, int lowest, int highest) {
     const unsigned count = unsigned(highest) - unsigned(lowest) + 1;
     return int(unsigned(lowest) + unsigned(count ? random() % count : random()));

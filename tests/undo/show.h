@@ -74,7 +74,7 @@ public:
         return values;
     }
 
-    // What is done to an entry of a list, and a scene's recall, can't be taken back by a key.
+    // Acts on an entry of a list, and a scene's recall, can't be taken back by a key.
     void watchLists() {
         entriesBefore = entriesOfLists();
         desk.console.forget();

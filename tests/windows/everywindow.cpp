@@ -72,7 +72,7 @@ QStringList badAddressesIn(QWidget& window) {
     return formchecks::badAddresses(rows);
 }
 
-// What is typed beyond a range gives its nearer end. The very last value may be a word, or infinite.
+// A number typed beyond a range gives its nearer end. The very last value may be a word, or infinite.
 template <class Control> void typeBeyondRanges(QWidget& window, QStringList& faults) {
     for (auto* control : window.findChildren<Control*>()) {
         const int lowest = control->minValue(), highest = control->maxValue();
@@ -250,7 +250,7 @@ TEST_P(EveryWindow, ChangesNothingByShowingIt) {
     EXPECT_TRUE(differences.isEmpty()) << qPrintable(differences.mid(0, 20).join('\n'));
 }
 
-// Whatever has changed meanwhile, a window that has stood open looks like one that is opened now.
+// A window that has stood open looks like one that is opened now, whatever has changed meanwhile.
 TEST_P(EveryWindow, HearsOfAllThatItShows) {
     const QStringList parts = QString::fromStdString(GetParam()).split(':');
     Desk desk;
@@ -268,7 +268,7 @@ TEST_P(EveryWindow, HearsOfAllThatItShows) {
             constexpr short left[] = {kBackupKeySelect, kBackupModelName, kBackupCurrentFs, kUK_UserLevel};
             if (std::ranges::find(left, any.element) == std::end(left)) any.set(memory);
         }
-        // What a pair of buses is sent depends on the pair, and a safe input keeps its sends in a recall.
+        // The sends to a pair of buses depend on the pair, and a safe input keeps its sends in a recall.
         desk.set("kBackupKeySelect/kKeySelectSelCh", 0, 0);
         desk.set("kSetupRecallSafeIn/kRecallSafeMode", 0, 1);
         desk.set("kSetupRecallSafeIn/kRecallSafeOn", 0, below(2));

@@ -201,7 +201,7 @@ TEST_F(InHand, TheFirstNotchAfterAMoveIsMeantForWhatWasThere) {
     EXPECT_TRUE(turns(101000));
 }
 
-// Both channels have no patch, so the question reads the same for either.
+// Neither channel has a patch, so the question reads the same for both.
 TEST_F(InHand, APatchThatWasAgreedToReachesNoOtherChannel) {
     struct : ScriptedDialogs {
         Answer ask(QWidget*, const QString&, const QString& text) override {

@@ -42,7 +42,7 @@ public:
     }
     static void close(QWidget* window) { delete window->parentWidget(); }
 
-    // What decides most about the looks of windows, and how many there are of it.
+    // The values that decide most about the looks of windows, and how many there are.
     void actAtTheConsole(Random& random) {
         static constexpr ParameterRun lively[] = {{"kBackupKeySelect/kKeySelectSelCh", 1},
                                                   {"kBackupKeySelect/kKeySelectGEQ", 1},
@@ -180,7 +180,7 @@ TEST_P(BesideASecondUser, AWindowShowsWhatANewOneShows) {
     }
 }
 
-// Whatever the console's user does meanwhile.
+// The console's user changes selections, racks and types meanwhile.
 TEST_P(BesideASecondUser, ATypedNameReachesItsChannel) {
     SharedDesk desk;
     Random random(qEnvironmentVariable("TALVO_SEED", "2").toUInt());

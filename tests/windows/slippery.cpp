@@ -112,7 +112,7 @@ protected:
         settle();
     }
 
-    // What closes with a click, as a question does and a window's cross; or a menu.
+    // A question or a menu closes with the first click. The second one must hit nothing.
     std::string clicksTwiceOnWhatCovers(QWidget& control) {
         const QPoint at = middleOf(control);
         const Settings before = settings();

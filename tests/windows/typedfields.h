@@ -66,7 +66,7 @@ inline std::vector<TypedField> fieldsIn(QWidget& window, std::set<QString>& know
     return fields;
 }
 
-// Whatever a field shows can be typed into it again, wherever it stands meanwhile; without its unit, too,
+// A field's text can be typed into it again, wherever the field stands meanwhile; without its unit, too,
 // where that is shown, and in hertz. Tries at most so many values of a range.
 inline std::string faultsOfTyping(QWidget& window, std::set<QString>& known, int most = 150) {
     QStringList faults;

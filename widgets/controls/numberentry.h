@@ -12,7 +12,7 @@ public:
         , m_accept(std::move(accept))
         , m_values(values) {}
 
-    // Whose values are typed. Without it, any number is taken.
+    // The control whose values are typed. Without one, any number is taken.
     void setValues(RangeControl* values) { m_values = values; }
 
     // An empty format stands for one decimal place.

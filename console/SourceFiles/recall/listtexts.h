@@ -31,9 +31,9 @@ void csvWriteTitles(CMixerMemory&, int library, std::string& text);
 enum class PatchList { Inputs = 138, Outputs = 150 };
 void csvWritePatches(CMixerMemory&, PatchList, std::string& text);
 
-// They return Mem::Done, or NothingRead when no line was good. Names and titles are taken line by line,
-// patches only when every line has the destination that belongs there; an unknown source leaves its patch as
-// it was.
+// The readers return Mem::Done, or kNothingRead when no line was good. Names and titles are taken line by
+// line, patches only when every line has the destination that belongs there; an unknown source leaves its
+// patch as it was.
 inline constexpr int kNothingRead = -17;
 int csvReadNames(CMixerMemory&, Module, int first, int count, std::string_view& text);
 int csvReadTitles(CMixerMemory&, int library, std::string_view& text);

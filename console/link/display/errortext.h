@@ -4,5 +4,5 @@
 
 #include <QString>
 
-// What a message box says about a result code: the reason and the code.
+// The text of a message box about a result code: the reason and the code.
 QString errorText(Result code);

@@ -115,7 +115,7 @@ Result SessionFiles::load(QDataStream& stream, int form) {
     return data.refused.isEmpty() ? S_OK : S_FALSE;
 }
 
-// What is damaged of these is done without: the windows stay as they are.
+// Damaged windows and preferences are left out: the present ones stay as they are.
 void SessionFiles::loadSurroundings(QDataStream& stream, int preferences) {
     qint32 selected[std::size(selections)] = {};
     for (qint32& value : selected) stream >> value;

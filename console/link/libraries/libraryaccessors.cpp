@@ -61,7 +61,7 @@ std::optional<ParamAddress> typeField(int library, int recordKind) {
     }
 }
 
-// What the user edits in a row, the title first. Entries keep it when they are stored again.
+// The settings that the user edits in a row, the title first. Entries keep them when they are stored again.
 constexpr struct {
     Module module;
     int first, last; // parameters
@@ -188,7 +188,7 @@ bool CLibAccessMapi::isLive(int entry) const {
            api.agreement().isEditedThere({kind, entry});
 }
 
-// What the user has edited in the current entry must not be undone by the next store, whoever stores it.
+// The next store of the current entry, by whichever user, must not undo what was edited in its row.
 ILibAccessor::RowValues CLibAccessMapi::EntryChanged(int entry, const RowValues& before,
                                                      const RowValues* takenBack) {
     if (!isLive(entry)) return {};
@@ -206,7 +206,7 @@ ILibAccessor::RowValues CLibAccessMapi::EntryChanged(int entry, const RowValues&
     return live;
 }
 
-// What sounds may no longer be what its scene holds. The console can't tell by itself.
+// The mix may no longer be that of its scene. The console can't tell by itself.
 void CLibAccessMapi::ContentsReplaced(int entry) {
     if (kind != kSceneLibrary || entry != currentEntry()) return;
     const auto isEdited = [this] { return memory()[kBackupLibrary].GetRawValue(kind, kLibEditFlag); };
@@ -257,7 +257,7 @@ void CLibAccessMapi::storeLinked(int patchLibrary, int linkModule) {
     if (edited || !patches.IsEntryUsed(entry)) {
         for (int part = kTitle1; part <= kTitle4; ++part)
             set(kBackupLibraryTitle, part, patchLibrary, memory()[kBackupLibraryTitle].GetRawValue(0, part));
-        // What couldn't be stored must not come back as another patch.
+        // A patch that couldn't be stored must not come back as another one.
         on = patches.Store(0, 0, entry, Change::All) == Mem::Done;
     } else {
         on = memory()[linkModule].GetRawValue(0, kLinkOn);
@@ -295,7 +295,7 @@ bool CLibAccessMapi::RecallEntry(int entry, int variant) {
     return true;
 }
 
-// What was recalled into a channel or rack is taken back like any other act of the user.
+// A recall into a channel or rack is taken back like any other act of the user.
 bool CLibAccessMapi::RecallUndo() {
     if (kind == kSceneLibrary) {
         if (!shown(library().RecallUndo(Change::All, true, kRequested))) return false;

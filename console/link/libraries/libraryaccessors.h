@@ -43,9 +43,9 @@ public:
     virtual bool Reorder(int first, const QList<int>& from) = 0;
     // Whether the present user may change entries.
     virtual bool MayChange() = 0;
-    // What the user edits in the entry's row, as far as it is also a live value: the console's next store
-    // would take it from there. After each change the accessor is told what it was before, and returns the
-    // live values that it has replaced. They are handed to it when that change is taken back.
+    // The settings in the entry's row that are also live values: the console's next store would take them
+    // from there. After each change the accessor is told what it was before, and returns the live values that
+    // it has replaced. They are handed to it when that change is taken back.
     using RowValues = std::vector<ParamValue>;
     virtual RowValues RowItems(int) const { return {}; }
     virtual RowValues EntryChanged(int, const RowValues&, const RowValues* = nullptr) { return {}; }

@@ -114,7 +114,7 @@ protected:
     int entry;
 
 private:
-    // What brings back the state before an operation.
+    // Brings back the state before an operation.
     struct Content {
         QByteArray record;  // empty: so was the entry
         bool isEdit = true; // taking back a store leaves the live values alone

@@ -14,7 +14,7 @@ struct AnswerLayout {
     bool result = true;  // the console's code; an answer without one means success
 };
 
-// What a malformed answer ends a request with.
+// A malformed answer ends a request with one of these.
 inline constexpr Result kWrongLength = 9;
 inline constexpr Result kWrongChecksum = 23;
 inline constexpr Result kNoData = static_cast<Result>(0x80004003u);
@@ -31,7 +31,7 @@ inline constexpr AnswerLayout libraryAttribute{"RLibAtrb", false, 0, true};
 std::optional<Result> readAnswer(const AnswerLayout& layout, std::string_view blockName, int index,
                                  std::span<const std::uint8_t> body);
 
-// Which entries of a library are in use.
+// The entries of a library that are in use.
 struct LibraryUsage {
     bool more = false; // there are any from here on: the next run of them is
     int firstUsed = 0;

@@ -23,7 +23,7 @@ inline constexpr std::string_view openWindow = "WindCtrl";
 // An entry number and what follows it.
 SysExMessage libraryCommand(int device, std::string_view command, std::string_view blockName,
                             std::initializer_list<int> operands, bool request = false);
-// Which entries are in use, from a number on.
+// Asks which entries are in use, from a number on.
 inline SysExMessage usageRequest(int device, std::string_view blockName, int start) {
     return libraryCommand(device, command::usage, blockName, {start}, true);
 }

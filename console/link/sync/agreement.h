@@ -36,7 +36,7 @@ public:
     void part(const QString& why);
     // Why they have parted, in what they differ, or why that can't be told.
     QString difference() const;
-    // What became of a change made here that didn't last. Told for a while.
+    // Tells for a while what became of a change made here that didn't last.
     QString notice() const;
     bool isResting() { return asking.isResting(); }
 
@@ -44,7 +44,7 @@ public:
     // that is heard.
     void join();
     void linkChanged(bool up);
-    // What the console's user has selected and cued counts here now, whatever else the two share.
+    // Takes over what the console's user has selected and cued, whatever else the two share.
     void coupleSelections();
     // Something from the console didn't get here, or isn't understood.
     void messageLost();
@@ -152,7 +152,7 @@ public:
 
     // ---- The console's answers, under the API lock
 
-    // It has answered a question with so many touches before it, or none at all.
+    // The console has answered a question with so many touches before it, or none at all.
     void wasHeard(unsigned asked) { doneUnheard &= asked < lastDone; }
     void wasNotHeard();
     void learn(const ParamAddress& address, int theirs); // what only the console knows
@@ -165,7 +165,7 @@ public:
     unsigned touches() const; // before a question
     void proven(const ParamAddress& address, unsigned asked);
     void proven(const RecordNumber& record, unsigned asked, std::span<const std::byte> theirs);
-    // Who has changed an item since it was last proven, or since a synchronisation of everything began.
+    // The last hand on an item since that was proven, or since a synchronisation of everything began.
     Hand handOn(const SharedItem& item) const;
     // Whether an item has changed after so many touches.
     bool isOvertaken(const SharedItem& item, unsigned asked) const { return ledger.isOvertaken(item, asked); }
@@ -205,7 +205,7 @@ private:
     void releaseSelectKeys();
     bool isOwnConsole() const;
     void touch(const SharedItem& item, Hand by);
-    // What was told explains what the mix differs in. But once something was missed, it may be another
+    // The console's messages explain why the mix differs. But once something was missed, it may be another
     // console's.
     void toldOfMuch() { since.explained |= !since.missed; }
 

@@ -186,7 +186,7 @@ void Comparer::heard(int bytes) {
     // A part of a record may have been on its way all the while, be it awaited any more or not.
     const auto onItsWay = std::chrono::duration_cast<Clock::duration>(bytes * Ledger::kByteByMidi);
     const ApiLocker lock(api.mutex());
-    // What was transferred before may be gone, such as by a lack of power.
+    // The console may have lost what was transferred before, such as by a lack of power.
     if (agreement.isTransferring() && !wasHeardLately()) agreement.interrupted();
     heardAt = Clock::now();
     const auto since = std::exchange(silentSince, {});
@@ -244,7 +244,7 @@ bool Comparer::isThere(std::chrono::milliseconds timeout, std::stop_token stop) 
     return ask(SyncLists::identity[1], timeout, std::move(stop)).has_value();
 }
 
-// Who is there is asked twice if need be: an answer may have got lost, but an old console doesn't know every
+// Asks twice if need be who is there: an answer may have got lost, but an old console doesn't know every
 // value.
 bool Comparer::learn(std::span<const ParamAddress> addresses, std::stop_token stop) {
     std::vector<ParamAddress> open(addresses.begin(), addresses.end());
@@ -262,7 +262,7 @@ bool Comparer::learn(std::span<const ParamAddress> addresses, std::stop_token st
     return true;
 }
 
-// Which console it is, and what only it knows. All else is compared later, if at all.
+// Learns which console it is, and what only that knows. All else is compared later, if at all.
 void Comparer::identify(std::stop_token stop) {
     // The formats of the slots follow from the sampling rate, once it is known which cards are there.
     const auto others = std::span(SyncLists::initialPrologue).subspan(SyncLists::identity.size());

@@ -1,4 +1,4 @@
-// What the console's user does with the entries of libraries, done here as well.
+// Acts of the console's user on the entries of libraries are done here as well.
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
 #include "console/link/movingfaders.h"
@@ -51,7 +51,7 @@ void putBack(MemoryRecords records, int kind, const std::map<int, std::vector<st
 
 } // namespace
 
-// What a command of the console says, as far as it says it.
+// The contents of a command of the console, as far as it tells them.
 struct LibraryLink::Heard {
     CLibraryBase* library; // none for a collection
     int kind, entry;
@@ -204,7 +204,7 @@ void LibraryLink::followValue(const Heard& h) {
 }
 
 void LibraryLink::followStoreUndo(const Heard& h) {
-    // What has crossed a store from here may have been about another one.
+    // A command that has crossed a store from here may have been about another one.
     const bool crosses = lastStore && isOnItsWayTo(kSceneLibrary, lastStore->first);
     followUndo(
         lastStore, kLibStoreUndoNum, [&] { return h.library->StoreUndo(kinds); },
@@ -227,7 +227,7 @@ void LibraryLink::followCopy(const Heard& h) {
     noteCopy(h.entry);
 }
 
-// What the console's user has copied may be one that only he has.
+// The console's user may have copied a scene that only he has.
 void LibraryLink::noteCopy(int scene) {
     const RecordNumber entry{kSceneLibrary, scene};
     copyIsKnown = isShared(entry) && api.agreement().isCommon(entry);
@@ -316,7 +316,7 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
     for (Awaited& command : awaited) {
         const int number = command.entry;
         if (command.block->kind != kind || marks.at(space, number) == marksBefore.at(space, number)) continue;
-        // What was done to it here is about to be done to another one there.
+        // The act on this entry is about to be done to another one there.
         const int place = marks.placeOf(space, command.entryMark);
         command.meetsAnother = isRepeated && place != number;
         if (command.meetsAnother) agreement.mayDiffer({kind, place}, EntryNews::Withstood);

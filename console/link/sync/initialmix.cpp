@@ -13,7 +13,7 @@ constexpr int kInitialScene = 0;
 
 using Settings = std::vector<ParamValue>;
 
-// What a user sets in it, and a recall writes.
+// The values in a record that a user sets, and a recall writes.
 Settings settingsIn(const RecordNumber& live, std::span<const std::byte> data) {
     Settings all = valuesIn(live, data);
     std::erase_if(

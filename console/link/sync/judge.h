@@ -38,7 +38,7 @@ public:
     void forgetAhead() { ahead.clear(); }
     // Stores the console's values as they are: it has applied its rules already.
     void take(const SharedItem& item, std::span<const ValueDifference> differences);
-    // What the console has made of a recall.
+    // Takes the console's answers about a recall.
     void recallAnswered(const RecordNumber& live, std::vector<ValueDifference> differences, unsigned asked);
 
 private:

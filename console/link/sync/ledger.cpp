@@ -170,7 +170,7 @@ void Ledger::proven(const SharedItem& item, unsigned asked, Time now) {
 void Ledger::name(const SharedItem& item, unsigned asked, Time now) {
     if (close(item, asked, now)) {
         State& state = items[item];
-        // What was stored there from here is still meant by an edit of its row.
+        // An edit of its row still means the entry that was stored there from here.
         if (state.bond != Bond::Commanded) state.bond = Bond::Unknown;
         state.lasts |= isEntry(item);
         // A value is compared again along with its record.

@@ -21,8 +21,8 @@ class Ledger {
 public:
     using Time = std::chrono::steady_clock::time_point;
     using Duration = std::chrono::duration<double>;
-    // Who changed something last. What comes from a file is sent with the user's consent only; what was taken
-    // from the console while comparing is the doing of neither.
+    // The hand that changed something last. Entries from a file are sent with the user's consent only; values
+    // taken from the console while comparing are the doing of neither user.
     enum class Hand { Nobody, Taken, Here, There, File };
 
     explicit Ledger(const LinkTimes& times);
@@ -31,8 +31,7 @@ public:
     // changed.
     void open(const SharedItem& item, Hand by, Time now);
     void touch(const SharedItem& item, Hand by, Time now);
-    // What the user here has made of a value, which counts until it is proven, and where the console was told
-    // to set it.
+    // The value that this user wants, until it is proven, and where the console was told to set it.
     struct Wish {
         int value;
         ParamAddress sentTo;
@@ -178,7 +177,7 @@ private:
         return isEntry(item) ? namedEntries : namedInMix;
     }
 
-    // What comes first of all that is due.
+    // The order of all that is due.
     enum class Rank {
         WhatSounds, // one lost recall may be behind hundreds of differences
         Touched,    // by somebody, or a hand may turn it
@@ -209,7 +208,7 @@ private:
     std::map<SharedItem, Change> lastChanges; // also of what is open no more
     Time lastTouchAt{};
     Duration perByte{0};
-    // What is compared again pauses for nine times as long as it took, entries for longer.
+    // Comparing anew begins after nine times as long as it took the last time, for entries later.
     Duration owed{0};
     Time mixFrom{}, entriesFrom{}, lastCompared{};
 };

@@ -94,7 +94,7 @@ public:
     void forgetStores();
 
 private:
-    // What happens in the memory. Each of these tells the console, unless the console's user has done it.
+    // Acts in the memory. Each is told to the console, unless the console's user has done it.
     struct Act;
     static const Act acts[];
     void stored(const MemEventRecord& event);

@@ -6,7 +6,7 @@
 
 #include <memory>
 
-// What a synchronisation tells of itself. The thread that works never waits for those who listen: they are
+// The progress of a synchronisation. The thread that works never waits for those who listen: they are
 // told the newest state, however much has happened in between.
 //
 // Any thread may call.

@@ -93,7 +93,7 @@ Result RecordTransfer::sendPacket(const TBulkBlockInfo& row, int number, int ind
                                   std::span<const std::byte> data, int packet) {
     const AnswerLayout& layout = packet == packetsOf(data) - 1 ? Answers::bulkReceived : Answers::bulkPacket;
     const auto answers = [&](const ConsoleAnswer& answer) {
-        // Some consoles name the block by its place in the memory.
+        // A console may name the block by its place in the memory.
         auto answered = readAnswer(layout, row.name, number, answer.bytes);
         if (!answered) answered = readAnswer(layout, row.name, index, answer.bytes);
         return answered ? Verdict::done(*answered) : Verdict::notMine();

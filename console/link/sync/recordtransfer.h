@@ -43,8 +43,8 @@ public:
     using Told = std::function<void(const QString& progress)>;
     using Arrived = std::function<Result(std::span<const std::byte> record)>; // under the API lock
 
-    // What fails is tried so many times in all. Whoever tries once can ask again soon, and waits for no more
-    // than the next message.
+    // A transfer that fails is tried so many times in all. Whoever tries once can ask again soon, and waits
+    // for no more than the next message.
     RecordTransfer(
         CorvanIMemAPI& api, int attempts, std::stop_token stop, Told told = [](const QString&) {});
 

@@ -22,14 +22,14 @@ using SharedItem = std::variant<ParamAddress, RecordNumber>;
 inline constexpr int kUsage = -1;                    // in place of an entry: which of them are in use
 inline constexpr RecordNumber kMix{0, kLiveRecords}; // the live values that a scene holds
 
-// Which scene was recalled last. Where the two differ in this, a recall got lost on its way here or there.
+// The scene that was recalled last. Where the two differ in this, a recall got lost on its way here or there.
 inline constexpr ParamAddress kSounding{kBackupLibrary, kLibLast, kSceneLibrary};
-// By that, or by its title, another console's scene may be told as well.
+// The scene's number or title may also give away another console.
 constexpr bool tellsWhatSounds(const ParamAddress& address) {
     return address == kSounding ||
            (address.module == kBackupLibraryTitle && address.instance == kSceneLibrary);
 }
-// Which group of cues is heard.
+// The group of cues that is heard.
 inline constexpr ParamAddress kHeardCues{kSetupCue, kCueActive, 0};
 
 // The flags of edits, the numbers of the current entries and the distances between faders. They follow from
@@ -83,5 +83,5 @@ std::vector<ValueDifference> differencesOf(const RecordNumber& record, std::span
                                            std::span<const std::byte> theirs);
 // Whether a record of live values holds this one.
 bool isIn(const ParamAddress& value, const RecordNumber& live);
-// What a recall writes, as a record of live values has it.
+// The values of a live record that a recall writes.
 std::vector<ParamValue> valuesIn(const RecordNumber& live, std::span<const std::byte> data);

@@ -13,7 +13,7 @@ enum class Standing {
     Apart,       // they may differ in anything: offline until there is one mix again
 };
 
-// What happens between them.
+// Events between editor and console.
 enum class LinkEvent {
     NewSession,
     MixCame,

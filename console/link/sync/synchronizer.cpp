@@ -115,7 +115,7 @@ Synchronizer::Outcome Synchronizer::run(TTotalRecallTask::Order order, Result* s
     return outcome;
 }
 
-// What a store or a recall had replaced belongs to another memory now.
+// Entries and mixes that a store or a recall had replaced belong to another memory now.
 void Synchronizer::forgetUndo() {
     const ApiLocker lock(api.mutex());
     for (int number = 0; number < kLibraryCount; ++number) {

@@ -262,7 +262,7 @@ bool TTotalRecallTask::isWanted(int kind, int index) const {
     return !order.selection || isSelected(*order.selection, kind, index);
 }
 
-// What a user has done to it meanwhile counts, not what held before. What was done here may still be sent.
+// An older state replaces no record that a user has changed meanwhile. One changed here may still be sent.
 bool TTotalRecallTask::isOvertaken(const RecordNumber& record) const {
     const ApiLocker lock(api.mutex());
     if (order.upload && order.selection && api.libraryLink().isWithdrawn(record.first, record.second))
@@ -326,7 +326,7 @@ Result TTotalRecallTask::receiveBlock(const TBulkBlockInfo& row, int number, int
 Result TTotalRecallTask::keep(const RecordNumber& where, std::span<const std::byte> record, unsigned before) {
     const Agreement::Acting taken(api.agreement(), Agreement::Hand::Taken);
     const auto [kind, number] = where;
-    // What this editor has never heard of is named when the two are compared.
+    // Values that this editor has never heard of are named when the two are compared.
     const auto known = MemoryRecords(api.image()).fitting(kind, number, record);
     const Result result =
         api.MAPI_writeBulkBlock(kind, number, 0, known.data(), unsigned(known.size()), true);

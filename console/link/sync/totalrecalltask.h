@@ -36,7 +36,7 @@ public:
     bool wasCancelled() const { return stopped(); }
     bool wasRefused() const; // for what the console is, before anything was moved
 
-    // What ended the synchronisation; 0 for success. Final once it has ended, like softError().
+    // The error that ended the synchronisation; 0 for success. Final once it has ended, like softError().
     Result error() const { return result; }
     // The last failure of a block that didn't end it.
     Result softError() const { return blockError; }
@@ -49,7 +49,7 @@ private:
     bool good() const { return result == S_OK && !stopped(); }
     bool stopped() const { return stopSource.stop_requested(); }
     int countBytes() const;
-    // What a record counts in the progress. How large those of the console are, nobody knows yet.
+    // The share of a record in the progress. How large those of the console are, nobody knows yet.
     int shareOf(const TBulkBlockInfo& row, int index) const;
     void note(Result answer); // a failure ends it
 

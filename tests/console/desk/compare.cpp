@@ -115,7 +115,7 @@ Comparison compareMemories(CorvanIMemAPI& editor, DeskStore& console, bool withO
     }
     for (const wire::BlockRun& run : wire::blockRuns()) {
         const auto [kind, part] = kindOfRun(run);
-        // What is in use now in a channel is part of the scene.
+        // A channel's record in use is part of the scene.
         for (int i = 0; i < run.count && kind <= 0; ++i) {
             ++result.records;
             const QString name = QStringLiteral("%1 %2").arg(run.name).arg(i);

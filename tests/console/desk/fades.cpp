@@ -31,8 +31,8 @@ void Fades::setUnit(std::chrono::microseconds newUnit) {
         for (auto& [fader, travel] : travels) travel.end = {};
 }
 
-// What they are on their way to counts as the mix that is replaced. One that the recall leaves alone, because
-// it is safe, travels on.
+// The places that faders are on their way to count as the mix that is replaced. A fader that the recall
+// leaves alone, because it is safe, travels on.
 int Fades::recall(const std::function<int()>& act) {
     if (!unit.count()) return act();
     travel();

@@ -186,7 +186,7 @@ CListWidge::RowRefs CListWidge::refs(int first, int count) const {
 void CListWidge::selectItem(CListWidgeItem* row) {
     const int at = position(row);
     if (at < 0 || row->getDummyItem()) return;
-    // Whatever modifier keys are held.
+    // Selects this row alone, whatever modifier keys are held.
     selectionModel()->setCurrentIndex(m_model->index(at, 0),
                                       QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
     showCurrent();
