@@ -159,6 +159,26 @@ TEST(Return, TheFileFromBeforeABreakIsKept) {
     }
 }
 
+// Over a MIDI cable the whole mix takes seconds.
+TEST(Return, FadersAreRightBeforeTheWholeMixHasCome) {
+    Show show;
+    show.fromConsole.become({.secondsPerByte = 1e-5});
+    std::atomic<int> shown = -1;
+    show.port.overhear([&](const QByteArray& message) {
+        const MemLocker lock(*show.api);
+        if (wire::asksForMix(message) && shown < 0) shown = show.value(kInputFader, kFader, 3);
+    });
+    show.breakFor([](CMixerMemory& theirs) {
+        for (int channel = 0; channel < 48; ++channel) {
+            theirs.SetValueOf(kInputFader, channel, kFader, 200, Change::None);
+            for (const short gain : {kEQ1G, kEQ2G, kEQ3G})
+                theirs.SetValueOf(kInputEQ, channel, gain, 50, Change::None);
+        }
+    });
+    show.port.overhear({});
+    EXPECT_EQ(shown, 200);
+}
+
 // The user has gone online with the console's mix, and the cable is out for a while before all of it has
 // come. The choice stands, but not for a mix that the console has lost meanwhile.
 TEST(Return, AChosenMixComesAfterABreak) {

@@ -130,7 +130,12 @@ void Judge::judgeAhead() {
     }
     if (all.empty() || !ledger.isOpen(kMix) || agreement.mayHaveLostItsMix()) return;
     const LiveDifference found = whatIsKnownOf(kMix, all, 1);
-    if (ruleOn(found, agreement.stands()) != Ruling::Take) return; // the mix will tell
+    const Ruling ruling = ruleOn(found, agreement.stands());
+    if (ruling == Ruling::AskForScene) {
+        ahead = std::move(parts);
+        return askForScene();
+    }
+    if (ruling != Ruling::Take) return; // the mix will tell
     for (const auto& [record, answer] : parts)
         if (!answer.differences.empty()) takeLive(record, answer.differences, found);
     for (const ValueDifference& each : all) api.heldTurns().learned(each.address);
@@ -442,6 +447,7 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
     if (ledger.isAskedAlone(entry)) {
         if (!records.holds(kind, number, theirs)) return missScene(entry); // and judge this later, if at all
         agreement.recognise(Console::Familiar);
+        judgeAhead();
     }
     if (!records.holds(kind, number, theirs)) {
         // What the console has made of an act of this user is taken back along with it, and so is what never
