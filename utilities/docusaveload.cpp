@@ -36,12 +36,6 @@ QString freeNameBeside(const QString& name) {
     }
 }
 
-// "show (before the break).KTD". One from an earlier evening stays.
-QString nameOfOlder(const QString& name) {
-    const QString older = QString(name).insert(extensionAt(name), QStringLiteral(" (before the break)"));
-    return QFileInfo::exists(older) ? freeNameBeside(older) : older;
-}
-
 // Console files and libraries have the same extension.
 QString contentOf(const QString& name) {
     QFile file(name);
@@ -61,6 +55,12 @@ QByteArray digestOf(const QString& name) {
     QFile file(name);
     QCryptographicHash digest(QCryptographicHash::Sha1);
     return whyNotOpened(file).isEmpty() && digest.addData(&file) ? digest.result() : QByteArray();
+}
+
+// "show (before the break).KTD". One from an earlier evening stays, unless it is the same.
+QString nameOfOlder(const QString& name) {
+    const QString older = QString(name).insert(extensionAt(name), QStringLiteral(" (before the break)"));
+    return QFileInfo::exists(older) && digestOf(older) != digestOf(name) ? freeNameBeside(older) : older;
 }
 } // namespace
 

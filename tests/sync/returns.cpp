@@ -203,6 +203,39 @@ TEST(Return, AChosenMixComesAfterABreak) {
     }
 }
 
+// Nobody waits with Ctrl+S until the console's mix has come.
+TEST(Return, WhatIsSavedAmidComparingIsKeptOnce) {
+    for (const bool wasChanged : {false, true}) {
+        SCOPED_TRACE(wasChanged);
+        const QTemporaryDir folder;
+        Show show;
+        CorvanIMemAPIQObject& document = show.api->document();
+        document.DSL_setDocumentName(folder.filePath("show.KTD"));
+        const auto save = [&] { EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK); };
+        save();
+        if (wasChanged) show.set(name.element, name.parameter, name.channel, 0x41424344);
+        show.quiet();
+        show.api->switchOnline(0, Online::Answers);
+        show.console.meanwhile([&] { recallThere(show.store.memory(), 1); });
+        {
+            const MemLocker nothingIsTakenYet(*show.api);
+            document.consoleResponded();
+            save();
+        }
+        QFile file(folder.filePath("show.KTD"));
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        const QByteArray good = file.readAll();
+        show.quiet();
+        save();
+        save();
+        const QStringList kept = QDir(folder.path()).entryList({"show (*"}, QDir::Files, QDir::Time);
+        ASSERT_EQ(kept.size(), wasChanged ? 2 : 1);
+        QFile newest(folder.filePath(kept.front()));
+        ASSERT_TRUE(newest.open(QIODevice::ReadOnly));
+        EXPECT_TRUE(newest.readAll() == good);
+    }
+}
+
 // The console is heard, but doesn't hear: the cable to it is out. When that is plugged in, its mix would take
 // the place of what was done here.
 TEST(Return, WorkThatGotNowhereIsNotReplaced) {

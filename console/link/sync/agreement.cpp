@@ -181,6 +181,8 @@ void Agreement::recognise(Console now) {
 }
 
 void Agreement::took(std::size_t values) {
+    // The file may hold what was here until now, also if that was saved since the break. Later it won't.
+    if (since.missed && !std::exchange(since.anyIsTaken, true)) api.document().DSL_keepOlderFile();
     if (!isExplained() && since.console != Console::Familiar) since.takenFromStranger += int(values);
 }
 
@@ -231,7 +233,6 @@ bool Agreement::allAgrees() const { return mixIsProven() && ledger.allIsProven()
 void Agreement::settle() {
     entriesAreKnown = entriesAreKnown || hasCountedEntries();
     if (isComparing() && ledger.mixIsProven()) {
-        if (standing == Standing::Interrupted) api.document().DSL_keepOlderFile(); // saved since, perhaps
         happened(std::exchange(restIsToCome, false) && isOwnConsole() ? LinkEvent::Return
                                                                       : LinkEvent::MixProven);
         since = {};

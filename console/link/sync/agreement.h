@@ -221,6 +221,7 @@ private:
         bool missed = false; // something from the console, perhaps
         unsigned from = 0;   // after so many touches
         bool itsMixIsFound = false;
+        bool anyIsTaken = false; // of its mix
         Console console = Console::Unknown;
         int takenFromStranger = 0;
         bool explained = false; // whatever the mix differs in

@@ -7,6 +7,7 @@
 #include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/agreement.h"
+#include "console/link/sync/initialmix.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/parameterlists.h"
 #include "console/link/sync/recordtransfer.h"
@@ -28,6 +29,7 @@ void Comparer::end() {
 // ---- Its thread
 
 void Comparer::run(std::stop_token stop) {
+    prepareInitialMixes();
     while (!stop.stop_requested()) {
         const Task task = next();
         std::unique_lock lock(mutex);

@@ -21,13 +21,15 @@ Settings settingsIn(const RecordNumber& live, std::span<const std::byte> data) {
     return all;
 }
 
+using Records = std::map<RecordNumber, std::vector<Settings>>;
+
 // Of a new console, and after the recall of its initial scene.
-std::map<RecordNumber, std::vector<Settings>> initialRecords() {
+Records workOut() {
     CMixerMemory console;
     console.Init();
     startEffectRules(console);
     console.Reset(true);
-    std::map<RecordNumber, std::vector<Settings>> all;
+    Records all;
     const auto add = [&](const RecordNumber& live) {
         all[live].push_back(settingsIn(live, MemoryRecords(console).read(live.first, live.second)));
     };
@@ -39,12 +41,18 @@ std::map<RecordNumber, std::vector<Settings>> initialRecords() {
     return all;
 }
 
+const Records& initialRecords() {
+    static const Records all = workOut();
+    return all;
+}
+
 } // namespace
 
+void prepareInitialMixes() { initialRecords(); }
+
 bool isInitial(const RecordNumber& live, std::span<const std::byte> data, const IsTouched& isTouched) {
-    static const auto initial = initialRecords();
     const Settings values = settingsIn(live, data);
-    return std::ranges::any_of(initial.at(live), [&](const Settings& one) {
+    return std::ranges::any_of(initialRecords().at(live), [&](const Settings& one) {
         return std::ranges::equal(
             values, one, [&](const ParamValue& a, const ParamValue& b) { return a == b || isTouched(a.at); });
     });

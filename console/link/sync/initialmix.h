@@ -8,3 +8,5 @@
 // short record that holds a part of it. Values that a hand has touched since don't count.
 using IsTouched = std::function<bool(const ParamAddress&)>;
 bool isInitial(const RecordNumber& live, std::span<const std::byte> data, const IsTouched& isTouched);
+// Works out the initial mixes, once. That takes longer than anybody may hold the API lock.
+void prepareInitialMixes();

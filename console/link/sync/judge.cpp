@@ -288,7 +288,6 @@ bool Judge::isLostThere(const SharedItem& item, const ValueDifference& each) con
 
 void Judge::takeLive(const SharedItem& item, std::span<const ValueDifference> differences,
                      const LiveDifference& found) {
-    if (agreement.hasMissed()) api.document().DSL_keepOlderFile();
     const auto lost = lostHere(item, differences); // which is forgotten once they are taken
     const auto isByItself = [](const ValueDifference& each) { return !isByProduct(each.address); };
     // What was missed may have been a recall of the scene that sounds.
