@@ -122,7 +122,7 @@ void Agreement::interrupted() {
     const ApiLocker lock(api.mutex());
     if (transfer && !isApart()) part(kBrokeOff); // its rest might go to another console
     wasNotHeard();
-    // Whoever has saved it means this console's show.
+    // A user who has saved the session means this console's show.
     if (standing == Standing::Filling && api.document().DSL_documentSaved()) happened(LinkEvent::Work);
     // A mix that the user has chosen is still meant. The rest would be of whichever console is there next.
     if (standing != Standing::Interrupted) {
@@ -149,7 +149,7 @@ void Agreement::messageLost() {
     reconsider();
 }
 
-// What can't have got there was done in a break.
+// Changes that can't have got to the console were made in a break.
 void Agreement::wasNotHeard() {
     if (std::exchange(doneUnheard, false) && holdsNoWork(standing))
         part(QStringLiteral("what was done here didn't get to the console"));
@@ -312,10 +312,10 @@ void Agreement::mayDiffer(std::span<const ParamAddress> changed) {
         if (!part || isOwnSelection(address)) continue;
         const bool isWork = ownerOf(address) == Owner::Both;
         touch(address, isWork || acting == Hand::Taken ? acting : Hand::Nobody);
-        // What followed over there may depend on what crossed it, or on pairs that aren't known here yet.
+        // The effects there may depend on what crossed the change, or on pairs that aren't known here yet.
         const bool followsPairs = *part != SharedItem(kMix) && ledger.isOpen(kMix);
         if (acting > Hand::Taken && (followsPairs || changesOthers(address))) touch(*part, Hand::Nobody);
-        // Which group is heard was asked before its cues.
+        // The group that is heard was asked for before its cues.
         if (isCue && acting == Hand::Taken) touch(kHeardCues, Hand::Nobody);
         any = true;
     }
@@ -325,7 +325,7 @@ void Agreement::mayDiffer(std::span<const ParamAddress> changed) {
     asking.wakeInTime();
 }
 
-// What becomes of one there depends on all that came before it.
+// The console's cues depend on all that was cued before them.
 void Agreement::cuesMayDiffer() {
     for (const SharedPart& part : sharedMix()) {
         const auto* const cue = std::get_if<ParamAddress>(&part.item);
@@ -367,7 +367,7 @@ void Agreement::touch(const SharedItem& item, Hand by) {
 }
 
 void Agreement::mayDiffer(const ParamAddress& value, Hand by) {
-    // What followed from one that isn't shared may be anything.
+    // A value that isn't shared may have had any consequences.
     if (!partWith(value)) toldOfMuch();
     touch(partWith(value).value_or(kMix), by);
     if (ownerOf(value) == Owner::Moment) coupleSelections(); // each follows the others
@@ -592,7 +592,7 @@ Agreement::Transfer::Transfer(Agreement& agreement, bool partial, bool withLibra
         agreement.happened(withLibraries ? LinkEvent::TransferOfAll : LinkEvent::TransferOfMix);
         agreement.changes.forget();
         if (!upload) agreement.api.document().DSL_keepOlderFile();
-        // What they are about to share is the one mix that there is online.
+        // From now on both share the one mix that there is online.
         agreement.api.MAPI_setOnline(agreement.api.MAPI_online() | Online::Wanted);
     }
     agreement.settle();

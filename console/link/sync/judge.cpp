@@ -93,8 +93,8 @@ void Judge::judgeRecord(const RecordNumber& record, std::span<const std::byte> t
     if (record == kMix) agreement.happened(LinkEvent::MixCame);
 }
 
-// What a hand has set since then says nothing of the rest. Two initial mixes differ in nothing that anybody
-// would miss.
+// Values that a hand has set since the break say nothing of the rest. Two initial mixes differ in nothing
+// that anybody would miss.
 void Judge::lookForWork(const RecordNumber& live, std::span<const std::byte> theirs) {
     if (live != kMix && !std::ranges::count(shortRecords(), live)) return;
     const auto isTouched = [&](const ParamAddress& each) { return agreement.wasChangedSince(each); };
@@ -220,7 +220,7 @@ bool Judge::provesNothing(const ValueDifference& each, unsigned asked) const {
            api.libraryLink().movedEntries().meansTheSame(each);
 }
 
-// Who the console is must not be taken along with the rest of a record. If it is another one, the two part.
+// The console's identity must not be taken along with the rest of a record. If that differs, the two part.
 void Judge::learnWhoItIs(std::vector<ValueDifference>& differences) {
     std::erase_if(differences, [&](const ValueDifference& each) {
         const bool tellsWho = std::ranges::count(SyncLists::identity, each.address);
@@ -275,7 +275,7 @@ bool Judge::isExpected(const SharedItem& item, std::span<const ValueDifference> 
            std::ranges::all_of(differences, isExplained);
 }
 
-// What stands there as it was wanted here did get there, even if an older answer has replaced it here since.
+// A value that stands there as it was wanted did get there, even if an older answer has replaced it here.
 bool Judge::isLostThere(const SharedItem& item, const ValueDifference& each) const {
     const Hand by = ledger.handOn(ledger.knows(each.address) ? each.address : item);
     const auto wish = ledger.wanted(each.address);
@@ -290,7 +290,7 @@ void Judge::takeLive(const SharedItem& item, std::span<const ValueDifference> di
                      const LiveDifference& found) {
     const auto lost = lostHere(item, differences); // which is forgotten once they are taken
     const auto isByItself = [](const ValueDifference& each) { return !isByProduct(each.address); };
-    // What was missed may have been a recall of the scene that sounds.
+    // The message that was missed may have been a recall of the scene that sounds.
     if (agreement.hasMissed() && std::ranges::any_of(differences, isByItself)) api.libraryLink().forgetUndo();
     const bool isAhead = std::holds_alternative<RecordNumber>(item) && !ledger.knows(item);
     const SharedItem whole = isAhead ? kMix : item;
@@ -302,7 +302,7 @@ void Judge::takeLive(const SharedItem& item, std::span<const ValueDifference> di
     if (whole == SharedItem(kMix)) api.movingFaders().mixIsNews();
     if (item == SharedItem(kMix)) api.movingFaders().timesCame();
     const bool anotherSounds = std::ranges::count(differences, kSounding, &ValueDifference::address);
-    // Whatever else is taken raises the flags of edits anew.
+    // All other values that are taken raise the flags of edits anew.
     const ValueDifference& first = differences.front();
     if (found.single && isByProduct(first.address) && !anotherSounds &&
         agreement.valueHere(first.address) == first.theirs)
@@ -449,8 +449,8 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
         judgeAhead();
     }
     if (!records.holds(kind, number, theirs)) {
-        // What the console has made of an act of this user is taken back along with it, and so is what never
-        // got there.
+        // An entry that the console has made by an act of this user is taken back along with that, and so is
+        // one that never got there.
         const Hand by = ledger.handOn(entry);
         const bool isNews = by != Hand::Here && by != Hand::File && !ledger.isNamed(entry);
         if (isNews) api.recordsOvertaken(kind, {number, number});
@@ -478,7 +478,7 @@ EntryDifference Judge::differenceOf(const RecordNumber& entry, std::span<const s
         .bond = ledger.bondOf(entry), .emptyHere = ours.empty(), .touched = ledger.isTouched(entry)};
     if (!haveSameTitle(ours, theirs)) return found;
     const auto differences = differencesOf(entry, ours, theirs);
-    // What was taken from the console since had stood there before the store only if that holds it as well.
+    // A value taken from the console since stood there before the store only if the entry holds it as well.
     const auto mayHaveCrossed = [&](const ParamAddress& address, int stored) {
         return ledger.mayHaveCrossed(entry, address) ||
                (ledger.wasTakenSince(entry, address) && agreement.valueHere(address) == stored);
