@@ -498,12 +498,14 @@ bool Agreement::hasCountedEntries() const {
 bool Agreement::awaitsEntries() const {
     if (isApart()) return false;
     if (!entriesAreKnown || (standing == Standing::Blank && isComparing())) return true;
+    const Standing next = restIsToCome ? Standing::Together : standing;
     for (int library = 0; library < kLibraryCount; ++library) {
         const EntryRange own = userEntriesOf(library);
         for (int number = own.first; number <= own.last; ++number) {
             const RecordNumber entry{library, number};
             const bool isNews = ledger.isOpen(entry) && ledger.handOn(entry) <= Hand::Taken;
-            if (isNews && !ledger.isNamed(entry) && !api.image().library(library)->IsEntryUsed(number))
+            if (isNews && !ledger.isNamed(entry) && !api.image().library(library)->IsEntryUsed(number) &&
+                ruleOn({.bond = ledger.bondOf(entry), .emptyHere = true}, next) == Ruling::Take)
                 return true;
         }
     }
