@@ -93,7 +93,7 @@ void Agreement::join() {
     const ApiLocker lock(api.mutex());
     if (!isApart()) return;
     happened(LinkEvent::Joining);
-    since = {.missed = true, .from = ledger.touches(), .itsMixIsFound = true, .fills = true};
+    since = {.missed = true, .from = ledger.touches(), .itsMixIsFound = api.fullyOnline(), .fills = true};
     api.heldTurns().doubtAll();
 }
 
