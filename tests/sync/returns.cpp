@@ -180,10 +180,11 @@ TEST(Return, FadersAreRightBeforeTheWholeMixHasCome) {
 }
 
 // The user has gone online with the console's mix, and the cable is out for a while before all of it has
-// come. The choice stands, but not for a mix that the console has lost meanwhile.
+// come, or was when he chose. The choice stands, but not for a mix that the console has lost meanwhile.
 TEST(Return, AChosenMixComesAfterABreak) {
-    for (const bool isLost : {false, true}) {
-        SCOPED_TRACE(isLost);
+    for (const auto& [isThere, isLost] :
+         {std::pair(true, false), {true, true}, {false, false}, {false, true}}) {
+        SCOPED_TRACE(testing::Message() << isThere << isLost);
         Show show;
         show.api->MAPI_setOnline(Online::Answers);
         for (int channel = 0; channel < 72; ++channel)
@@ -191,7 +192,7 @@ TEST(Return, AChosenMixComesAfterABreak) {
         show.quiet();
         ASSERT_TRUE(show.is(Online::Apart));
         show.fromConsole.become({.secondsPerByte = 1.0 / 3125});
-        show.api->MAPI_setOnline(Online::Answers | Online::Wanted);
+        show.api->MAPI_setOnline(Online::Wanted | (isThere ? Online::Answers : 0u));
         ASSERT_FALSE(show.is(Online::Apart)) << show.line();
         eventually([] { return false; }, 300);
         show.fromConsole.become({});

@@ -338,6 +338,21 @@ TEST(Unasked, ASessionStaysUnsavedUntilItsScenesHaveCome) {
     }
 }
 
+// Only the console's mix was chosen, so each side keeps its scenes.
+TEST(Unasked, ASceneThatStaysAtTheConsoleIsNotAwaited) {
+    std::atomic<bool> asked = false;
+    Evening desk;
+    Evening::fill(desk.store.memory(), {{1, 100}});
+    desk.api->agreement().part("for a test");
+    desk.port.overhear([&](const QByteArray& message) {
+        const auto record = wire::askedRecord(message);
+        if (record && record->isScene() && !asked.exchange(true)) desk.console.setSilent(true);
+    });
+    desk.api->MAPI_setOnline(Online::Answers | Online::Wanted);
+    ASSERT_TRUE(eventually([&] { return asked.load(); }));
+    desk.act([&](CLibraryBase&) { EXPECT_FALSE(desk.api->agreement().awaitsEntries()); });
+}
+
 // The scene hasn't come yet, or this session has another one under its number.
 TEST(Unasked, ARecallDuringADownloadIsNotMissed) {
     std::atomic<bool> recalled = false;

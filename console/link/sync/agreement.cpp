@@ -69,7 +69,6 @@ void Agreement::beginUntouched() {
     happened(LinkEvent::NewSession);
     api.heldTurns().forgetAll();
     entriesAreKnown = true;
-    doneUnheard = restIsToCome = false;
     startAnew(true);
     api.libraryLink().movedEntries().forgetAll();
     changes.forget();
@@ -93,7 +92,7 @@ void Agreement::join() {
     const ApiLocker lock(api.mutex());
     if (!isApart()) return;
     happened(LinkEvent::Joining);
-    since = {.missed = true, .from = ledger.touches(), .itsMixIsFound = true, .fills = true};
+    since = {.missed = true, .from = ledger.touches(), .itsMixIsFound = api.fullyOnline(), .fills = true};
     api.heldTurns().doubtAll();
 }
 
@@ -101,6 +100,7 @@ void Agreement::join() {
 void Agreement::startAnew(bool withLibraries) {
     ledger.startAnew(Clock::now(), withLibraries);
     since = {};
+    doneUnheard = restIsToCome = false;
 }
 
 void Agreement::coupleSelections() {
@@ -151,7 +151,7 @@ void Agreement::messageLost() {
 
 // Changes that can't have got to the console were made in a break.
 void Agreement::wasNotHeard() {
-    if (std::exchange(doneUnheard, false) && holdsNoWork(standing))
+    if (std::exchange(doneUnheard, false) && (holdsNoWork(standing) || isJoining()))
         part(QStringLiteral("what was done here didn't get to the console"));
 }
 
@@ -339,8 +339,8 @@ void Agreement::cuesMayDiffer() {
 void Agreement::touch(const SharedItem& item, Hand by) {
     // What is done before the console's mix has come begins no session of its own if the console hears it: it
     // is a part of that mix.
-    const bool getsIntoTheirs =
-        standing == Standing::Blank && api.fullyOnline() && !asking.isUnheard() && !isEntry(item);
+    const bool getsIntoTheirs = (standing == Standing::Blank || isJoining()) && api.fullyOnline() &&
+                                !asking.isUnheard() && !isEntry(item);
     const bool isInAdvance = getsIntoTheirs && by == Hand::Here;
     if (isInAdvance) by = Hand::Taken;
     if (isApart()) return;
@@ -498,12 +498,14 @@ bool Agreement::hasCountedEntries() const {
 bool Agreement::awaitsEntries() const {
     if (isApart()) return false;
     if (!entriesAreKnown || (standing == Standing::Blank && isComparing())) return true;
+    const Standing next = restIsToCome ? Standing::Together : standing;
     for (int library = 0; library < kLibraryCount; ++library) {
         const EntryRange own = userEntriesOf(library);
         for (int number = own.first; number <= own.last; ++number) {
             const RecordNumber entry{library, number};
             const bool isNews = ledger.isOpen(entry) && ledger.handOn(entry) <= Hand::Taken;
-            if (isNews && !ledger.isNamed(entry) && !api.image().library(library)->IsEntryUsed(number))
+            if (isNews && !ledger.isNamed(entry) && !api.image().library(library)->IsEntryUsed(number) &&
+                ruleOn({.bond = ledger.bondOf(entry), .emptyHere = true}, next) == Ruling::Take)
                 return true;
         }
     }
