@@ -461,7 +461,7 @@ TEST_F(LibraryWindows, AQuestionIsAboutWhatWasSelectedWhenItWasAsked) {
     beside.goOn = [&] { set("kRackMount/kRackMountType", to, 2); };
     set(side, 0, 3);
     press("onoffRecall");
-    EXPECT_EQ(beside.said.last(), "TALVO V2|RACK 2 has changed meanwhile.");
+    EXPECT_EQ(beside.said.last(), "TALVO V2|Changed meanwhile: RACK 2.");
     EXPECT_EQ(valueOf("kRackMount/kRackMountType", to), 2);
     desk.memory().MAPI_associate(nullptr, nullptr, 0, &desk);
 }
