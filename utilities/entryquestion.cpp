@@ -11,6 +11,10 @@ namespace {
 
 using Places = std::vector<LibraryPlace>;
 
+constexpr char kConsoleLacksIt[] =
+    "The console has no entry there, so this one has to be sent first: copy it in "
+    "the list, and paste it where it is.";
+
 QString lossOf(const Places& places, EntryAct act) {
     if (act == EntryAct::Recall || act == EntryAct::Change) return {};
     const auto used =
@@ -31,11 +35,7 @@ QString lossOf(const Places& places, EntryAct act) {
                                         : " there is replaced.");
 }
 
-QString warningOf(const Places& places, EntryAct act) {
-    if (act == EntryAct::Recall && std::ranges::any_of(places, &LibraryPlace::missing))
-        return QStringLiteral(
-            "The console has no entry there, so this one has to be sent first: copy it in the "
-            "list, and paste it where it is.");
+QString warningOf(const Places& places) {
     const auto mayBeAnother = [](const LibraryPlace& each) { return each.unsure && !each.missing; };
     const auto first = std::ranges::find_if(places, mayBeAnother);
     if (first == places.end()) return {};
@@ -54,12 +54,16 @@ bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, boo
     MixThere sounding = mix();
     const bool isStore = act == EntryAct::Store || act == EntryAct::StoreMix;
     const auto isMixUnsure = [&] { return isStore && sounding.unsure; };
-    if (!wanted && warningOf(shown, act).isEmpty() && !isMixUnsure()) return true;
     const auto asShown = [act](const LibraryPlace& then, const LibraryPlace& now) {
         return (act == EntryAct::Recall || then.record == now.record) && (then.unsure || !now.unsure);
     };
     for (QString news;;) {
-        QStringList text{question, news, lossOf(shown, act), warningOf(shown, act),
+        if (act == EntryAct::Recall && std::ranges::any_of(shown, &LibraryPlace::missing)) {
+            UserDialogs::current().fail(parent, "TALVO V2", kConsoleLacksIt);
+            return false;
+        }
+        if (!wanted && news.isEmpty() && warningOf(shown).isEmpty() && !isMixUnsure()) return true;
+        QStringList text{question, news, lossOf(shown, act), warningOf(shown),
                          isMixUnsure()
                              ? "The console may have another mix since the break, and would store that one."
                              : ""};

@@ -37,7 +37,8 @@ inline constexpr char kEntryIsAnother[] = "Something else has been stored there 
 // The question before an act on entries, with No as its default. It is put when it is `wanted`, and whenever
 // the console may hold, or store, something else than is seen here. If a place changes while it stands, it is
 // put again; so it is for an act that stores live values or recalls into them, once `mix` says that these are
-// others. False as well when the parent or all that it was about is gone by then.
+// others. False as well when the parent or all that it was about is gone by then, or when the console has no
+// such entry to recall.
 bool confirmEntryAct(
     QWidget* parent, EntryAct act, const QString& question, bool wanted,
     const std::function<std::vector<LibraryPlace>()>& places,

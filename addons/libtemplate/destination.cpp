@@ -2,6 +2,10 @@
 
 #include "addons/common/patchconfirm.h"
 #include "addons/libtemplate/cells.h"
+#include "memapi/channels.h"
+#include "memapi/parameternamed.h"
+
+#include <QLocale>
 
 #include <algorithm>
 
@@ -10,6 +14,8 @@ namespace {
 
 // Effects that only the first of two neighbouring units can run, and those that live outside the library.
 constexpr int heavyEffects[] = {19, 42};
+// Of what the members of link groups share, as bits of the console's mask
+constexpr int linkedDynamics = 0x02, linkedEQ = 0x08;
 constexpr bool needsPlugIn(int entry) { return entry >= 49 && entry <= 57; }
 
 } // namespace
@@ -22,11 +28,38 @@ QString Destination::place(LibraryNumber kind, IMemAPI& api) const {
     return offers(kind, target) ? QString("RACK %1").arg(target + 1) : QString();
 }
 
-QString Destination::name(LibraryNumber kind, IMemAPI& api) const {
-    const QString name = place(kind, api);
+QString Destination::name(LibraryNumber kind, IMemAPI& api, const QStringList& others) const {
+    const QString name =
+        QLocale(QLocale::English).createSeparatedList(QStringList(place(kind, api)) + others);
     return kind == kDynamicsLibrary && !isOutputChannel()
                ? QString("%1 DYNAMICS %2").arg(name).arg(target + 1)
                : name;
+}
+
+QStringList Destination::followers(LibraryNumber kind, IMemAPI& api) const {
+    const MemLocker lock(api);
+    if (kind == kGEQLibrary)
+        return valueAt(api, "kGEQ/kGEQLink", target) ? QStringList(QString("RACK %1").arg((target ^ 1) + 1))
+                                                     : QStringList();
+    if (kind == kSceneLibrary || kind == kEffectLibrary) return {};
+
+    // Mono inputs that are paired keep their own.
+    const ParameterNamed pair(modules::pair[channels::infoOf(channel).moduleKind], kPair);
+    const bool isPaired =
+        channel >= kFirstStereoInput && valueAt(api, pair, channels::moduleChannel(channel));
+    const int category = kind == kInputEQLibrary    ? linkedEQ
+                         : kind == kDynamicsLibrary ? linkedDynamics << target
+                                                    : 0; // a whole channel leaves its group before
+    const auto groupOf = [&](int other) {
+        return other < channels::inputCount ? valueAt(api, "kGroupID_Input/kGroupID", other) : 0;
+    };
+    const bool isShared = valueAt(api, "kGroupSelectorMask/kSelectorMask") & category;
+    const int group = isShared ? groupOf(channel) : 0;
+    QStringList others;
+    for (int other = 0; other < channels::count; ++other)
+        if (other != channel && ((isPaired && other == (channel ^ 1)) || (group && groupOf(other) == group)))
+            others << NSPatchCommon::channelText(api, other);
+    return others;
 }
 
 int Destination::number(LibraryNumber kind) const {

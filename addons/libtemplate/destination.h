@@ -2,6 +2,8 @@
 
 #include "addons/libtemplate/kinds.h"
 
+#include <QStringList>
+
 #include <array>
 
 class IMemAPI;
@@ -20,8 +22,10 @@ struct Destination {
     // The channel or rack, if one is chosen for this kind of library.
     QString place(LibraryNumber kind, IMemAPI& api) const;
     // How questions call it, and commands; see libraryTarget().
-    QString name(LibraryNumber kind, IMemAPI& api) const;
+    QString name(LibraryNumber kind, IMemAPI& api, const QStringList& others = {}) const;
     int number(LibraryNumber kind) const;
+    // Whose settings a recall replaces as well, since they are paired or linked with it.
+    QStringList followers(LibraryNumber kind, IMemAPI& api) const;
     // Whether entries of this kind are for what is chosen.
     bool fits(LibraryNumber kind) const;
     // Whether a target key can be chosen for this kind of library.

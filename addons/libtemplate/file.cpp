@@ -78,10 +78,19 @@ void CLibTemplateFile::DSL_setDocumentName(const QString& path) {
 // ---- Commands
 
 void CLibTemplateFile::openDocument() {
+    m_leftOut = 0;
     const Result result = DSL_load(m_list, 0);
     m_loading.clear();
     // Undo would bring the entries of the file before under the name of this one, and save them there.
     if (result == S_OK && m_list) m_list->goClearAllUndo(true);
+    if (result == S_OK && m_leftOut) {
+        forgetName(); // or the next save would take them out of the file
+        UserDialogs::current().warn(
+            m_list, "TALVO V2",
+            QString("Entries with numbers that this library doesn't have: %1. They stay "
+                    "in the file; what is shown here will be saved as another one.")
+                .arg(m_leftOut));
+    }
     if (result == S_OK || NS_Utilities::aborted(result) || DSL_loadFailureTold()) return;
     UserDialogs::current().fail(m_list, "Error",
                                 result == laterVersion ? "Version error." : "Different Kinds of Data!");
@@ -105,6 +114,11 @@ void CLibTemplateFile::closeDocument() {
     const bool asks = hasData() && m_memory.MAPI_ignoreIntermediateChanges() != S_OK;
     if (asks && DSL_discardCurrentDocument(m_list, 0) != S_OK) return;
     DSL_clearDocument(0);
+    forgetName();
+}
+
+void CLibTemplateFile::forgetName() {
+    remember({});
     documentName.clear();
     DSL_setDocumentSaved(false);
     m_changed();
@@ -163,13 +177,15 @@ Result CLibTemplateFile::DSL_loadTest(QDataStream& stream, int) {
     return S_OK;
 }
 
-// Entries that this library doesn't have are left out.
 Result CLibTemplateFile::DSL_loadFromStream(QDataStream&, int) {
     const auto* const first = row(0);
     if (!first) return E_FAIL;
     for (const Entry& entry : std::exchange(m_loading, {})) {
         auto* const at = row(entry.number - first->getLibIndex());
-        if (!at) continue;
+        if (!at) {
+            ++m_leftOut;
+            continue;
+        }
         at->write("lib_buffer", entry.record);
         if (!at->isValid()) return E_FAIL;
     }

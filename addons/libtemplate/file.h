@@ -55,6 +55,7 @@ private:
     CLibTemplateListItem* row(int position) const;
     bool mayBeSaved() const;
     void remember(const QString& name);
+    void forgetName();
 
     const library::Kind& m_kind;
     IMemAPI& m_memory;
@@ -62,4 +63,5 @@ private:
     QPointer<CListWidge> m_list;
     QString m_remembered;         // by the memory, as its file's name
     std::vector<Entry> m_loading; // found sound, not yet shown
+    int m_leftOut = 0;            // entries of the file that the list has no rows for
 };

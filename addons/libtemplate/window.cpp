@@ -485,7 +485,9 @@ void CLibTemplate::command(void (CListWidge::*command)()) {
     CPairedListWidge* const list = activeList();
     if (!list || !memory()) return;
     const Aim now = aim();
-    list->setSubId(destination.number(kind.number), destination.name(kind.number, *memory()),
+    const QStringList others =
+        command == &CListWidge::Recall ? destination.followers(kind.number, *memory()) : QStringList();
+    list->setSubId(destination.number(kind.number), destination.name(kind.number, *memory(), others),
                    meantBefore(now));
     acting = true;
     (list->*command)();

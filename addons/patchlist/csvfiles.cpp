@@ -117,22 +117,25 @@ void readName(IMemAPI& api, const Line& line, QString text, std::vector<Paramete
     changes.push_back({rest, int(packCharacters(u"", 0, u' '))});
 }
 
-// Names may stand in any order, and not all of them need be there.
+// Names may stand in any order, and not all of them need be there. A file that was cut ends within a row.
 QString readNames(IMemAPI& api, const std::vector<Line>& lines, const QByteArrayList& rows,
                   std::vector<ParameterChange>& changes) {
     static const QRegularExpression form("^ *(_\\d\\d) *,(.{0,4})");
     int strange = 0;
-    for (QByteArray row : rows) {
+    for (qsizetype i = 0; i < rows.size(); ++i) {
+        QByteArray row = rows[i];
         row.replace('\t', "");
         if (row.trimmed().isEmpty()) continue;
         const QRegularExpressionMatch match = form.match(QString::fromLatin1(row));
         const auto line = std::ranges::find(lines, match.captured(1).toLatin1(), &Line::code);
-        if (match.hasMatch() && line != lines.end())
+        const bool isCut = i + 1 == rows.size() && match.captured(2).size() < kCharactersPerParameter;
+        if (match.hasMatch() && line != lines.end() && !isCut)
             readName(api, *line, match.captured(2), changes);
         else
             ++strange;
     }
-    return strange ? tr("lines that name no channel were left out: %1.").arg(strange) : QString();
+    return strange ? tr("lines that name no channel, or end within a name, were left out: %1.").arg(strange)
+                   : QString();
 }
 
 int valueOf(const Line& line, const QByteArray& code, int highest) {

@@ -5,6 +5,7 @@
 #include "tests/windows/desk.h"
 
 #include "addons/common/followedvalues.h"
+#include "utilities/container.h"
 #include "widgets/controls/labeldisplay.h"
 #include "widgets/controls/lists/list.h"
 
@@ -243,6 +244,37 @@ TEST_F(LibraryWindows, EntriesMoveToAFileToTheDiskAndBack) {
     EXPECT_EQ(record(file(), 12), scene);
 }
 
+// A file may come from a console whose libraries are larger.
+TEST_F(LibraryWindows, AFileKeepsEntriesThatTheListHasNoRowFor) {
+    open(lists, InputEqualizers);
+    choose(file(), 50);
+    press("onoffStore");
+    const QByteArray curve = record(file(), 50);
+    CMwtDataEncoder encoder;
+    constexpr unsigned char ofInputEQ = 0x31;
+    ASSERT_TRUE(encoder.Start(QByteArray("Larger"), ofInputEQ));
+    for (const short number : {50, 900}) ASSERT_TRUE(encoder.SetData(ofInputEQ, number, curve));
+    const QByteArray larger = encoder.End();
+    const QString path = folder.filePath("larger.TVC");
+    const auto content = [&path](QIODevice::OpenMode mode, const QByteArray& written = {}) {
+        QFile file(path);
+        EXPECT_TRUE(file.open(mode));
+        return mode == QIODevice::WriteOnly ? QByteArray::number(file.write(written)) : file.readAll();
+    };
+    content(QIODevice::WriteOnly, larger);
+
+    user.file = path;
+    user.answers = {UserDialogs::No}; // the first entry isn't saved
+    press("onoffFileOpen");
+    EXPECT_EQ(record(file(), 50), curve);
+    EXPECT_TRUE(user.said.last().contains("doesn't have: 1.")) << user.said.last().toStdString();
+    open(lists, InputEqualizers);
+    user.file = folder.filePath("mine");
+    press("onoffFileSave");
+    EXPECT_EQ(content(QIODevice::ReadOnly), larger);
+    EXPECT_TRUE(QFile::exists(user.file + ".TVC"));
+}
+
 TEST_F(LibraryWindows, AFileThatIsNotSavedStaysOpen) {
     open(lists, Scenes);
     choose(file(), 3);
@@ -461,7 +493,7 @@ TEST_F(LibraryWindows, AQuestionIsAboutWhatWasSelectedWhenItWasAsked) {
     beside.goOn = [&] { set("kRackMount/kRackMountType", to, 2); };
     set(side, 0, 3);
     press("onoffRecall");
-    EXPECT_EQ(beside.said.last(), "TALVO V2|RACK 2 has changed meanwhile.");
+    EXPECT_EQ(beside.said.last(), "TALVO V2|Changed meanwhile: RACK 2.");
     EXPECT_EQ(valueOf("kRackMount/kRackMountType", to), 2);
     desk.memory().MAPI_associate(nullptr, nullptr, 0, &desk);
 }

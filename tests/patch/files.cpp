@@ -149,7 +149,7 @@ TEST_F(PatchFiles, dontLeaveHalfOfAnOldName) {
     write("INNAME.CSV", "IN,NAME\r\n_02,Drum\r\n_03,\r\n_99,Vox\r\n");
     for (const int channel : {1, 2})
         for (const ParameterNamed& half : {name, rest}) desk.set(half, channel, Kick);
-    EXPECT_EQ(load(), "INNAME.CSV: lines that name no channel were left out: 1.");
+    EXPECT_EQ(load(), "INNAME.CSV: lines that name no channel, or end within a name, were left out: 1.");
     EXPECT_EQ(desk.get(name, 1), Drum);
     EXPECT_EQ(desk.get(name, 2), blanks); // emptied by the user
     for (const int channel : {1, 2}) EXPECT_EQ(desk.get(rest, channel), blanks);
@@ -167,6 +167,16 @@ TEST_F(PatchFiles, areTakenUpToTheirLastWholeRow) {
         EXPECT_EQ(load().contains("INNAME.CSV: it is longer"), last == Kick);
         EXPECT_EQ(desk.get(name, 46), Drum);
         EXPECT_EQ(desk.get(name, 47), last);
+    }
+}
+
+TEST_F(PatchFiles, giveNoChannelTheHalfNameThatTheyWereCutAt) {
+    save();
+    desk.set(name, 1, Kick);
+    for (const auto& [end, taken] : {std::pair("Dr", Kick), {"", Kick}, {"Drum", Drum}}) {
+        write("INNAME.CSV", QByteArray("IN,NAME\r\n_02,") + end);
+        EXPECT_EQ(load().contains("end within a name"), taken == Kick) << end;
+        EXPECT_EQ(desk.get(name, 1), taken) << end;
     }
 }
 

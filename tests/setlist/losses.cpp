@@ -4,6 +4,7 @@
 #include "tests/setlist/fixture.h"
 
 #include "console/link/records.h"
+#include "console/SourceFiles/rules/channelcopypaste.h"
 
 #include <QProgressDialog>
 #include <QPushButton>
@@ -208,5 +209,71 @@ TEST(NoAnswer, LeavesHalfOfAMixAtTheConsole) {
         EXPECT_GT(seen, 0);
         EXPECT_EQ(s.desk.console.value({kInputFader, kFader, 47}) == 547, !onPurpose);
         s.desk.toConsole.become({});
+    }
+}
+
+// Pairs and link groups take over what is recalled into one of them.
+TEST(NoAnswer, ReplacesAChannelThatItsQuestionDidNotName) {
+    constexpr int paired = 2, grouped = 8, stereo = kFirstStereoInput + 1;
+    constexpr int mix = kFirstMix, matrix = kFirstMatrix + 3, racks = 200;
+    const struct {
+        int library, entry, to;
+        const char* named;
+        std::vector<int> replaced;
+    } recalls[] = {
+        {kInputChannelLibrary, 0, paired, "to CH 3?", {paired}},
+        {kInputEQLibrary, 3, grouped, "to CH 9, CH10, STIN1L, and STIN1R?", {8, 9, 48, 49}},
+        {kDynamicsLibrary, 2, grouped, "to CH 9 DYNAMICS 1?", {grouped}},
+        {kInputChannelLibrary, 0, stereo, "to STIN1R and STIN1L?", {48, 49}},
+        {kInputChannelLibrary, 0, grouped, "to CH 9?", {grouped}},
+        {kOutputChannelLibrary, 0, mix, "to MIX 1 and MIX 2?", {mix, mix + 1}},
+        {kOutputEQLibrary, 2, mix + 2, "to MIX 3?", {mix + 2}},
+        {kOutputEQLibrary, 2, matrix, "to MATRIX4 and MATRIX3?", {matrix - 1, matrix}},
+        {kDynamicsLibrary, 6, kFirstStereo, "to ST L and ST R?", {kFirstStereo, kFirstStereo + 1}},
+        {kOutputChannelLibrary, 0, kFirstMono, "to MONO", {kFirstMono}},
+        {kGEQLibrary, 0, racks + 1, "to RACK 2 and RACK 1?", {racks, racks + 1}},
+        {kGEQLibrary, 0, racks + 2, "to RACK 3?", {racks + 2}},
+    };
+    SetList s;
+    s.desk.preferences.PQ_set(preference::ConfirmRecall, 1);
+    for (const int input : {grouped, grouped + 1, stereo}) s.desk.set(kGroupID_Input, kGroupID, input, 5);
+    s.desk.set(kGroupSelectorMask, kSelectorMask, 0, LinkMasks::EQ | LinkMasks::Dynamics2);
+    s.desk.set(kInputPair, kPair, paired, 1);
+    s.desk.set(kMixPair, kPair, 0, 1);
+    s.desk.set(kMatrixPair, kPair, 2, 1);
+    for (int rack = 0; rack < 4; ++rack) s.desk.set(kRackMount, kRackMountType, rack, kGEQ31);
+    s.desk.set(kGEQ, kGEQLink, 0, 1);
+
+    // Each channel has values that no preset here has.
+    std::map<int, std::vector<ParamAddress>> values;
+    for (const ChannelKind kind : kChannelKinds)
+        for (int i = 0; i < channelsOf(kind).count; ++i)
+            for (const Module module : {modules::eq[kind], modules::dynamics[kind]})
+                values[channelsOf(kind).firstSelection + i].push_back(
+                    paramAddress(module, module == modules::eq[kind] ? kEQ1G : kDynaAttack, i));
+    for (int input = 0; input < kFirstMix; ++input)
+        values[input].push_back(paramAddress(kInputDynamics1, kDynaAttack, input));
+    for (int rack = 0; rack < 4; ++rack) values[racks + rack] = {paramAddress(kGEQ, kGEQGainL1, rack)};
+
+    constexpr int own = 45;
+    for (const auto& [library, entry, to, named, replaced] : recalls) {
+        SCOPED_TRACE(testing::Message() << "library " << library << " " << named);
+        for (const auto& [channel, all] : values)
+            for (const ParamAddress& at : all) s.desk.set(at.module, at.parameter, at.instance, own);
+        if (to < racks)
+            s.desk.set(kBackupKeySelect, kKeySelectSelCh, 0, to);
+        else
+            s.desk.set(kBackupKeySelect, kKeySelectGEQ, 0, 2 * (to - racks) + 1);
+        s.openList(library);
+        s.choose(entry);
+        s.press("onoffRecall");
+        EXPECT_TRUE(s.user.asked.last().contains(named)) << s.user.asked.last().toStdString();
+        std::vector<int> changed;
+        for (const auto& [channel, all] : values)
+            if (std::ranges::any_of(all, [&](const ParamAddress& at) {
+                    return s.desk.value(at.module, at.parameter, at.instance) != own;
+                }))
+                changed.push_back(channel);
+        EXPECT_EQ(changed, replaced);
     }
 }

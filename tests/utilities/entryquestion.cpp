@@ -24,3 +24,14 @@ TEST(EntryQuestion, StoreNamesAMixThatTheConsoleMayNotHave) {
             EXPECT_EQ(user.said.join(' ').contains(warning), isAsked);
         }
 }
+
+TEST(EntryQuestion, NoYesRecallsWhatTheConsoleLacks) {
+    for (const EntryAct act : {EntryAct::Recall, EntryAct::StoreMix}) {
+        ScriptedDialogs user;
+        user.answers = {UserDialogs::Yes};
+        QWidget window;
+        const LibraryPlace place{.number = 5, .unsure = true, .missing = true};
+        EXPECT_EQ(confirmEntryAct(&window, act, "Go on?", true, [&] { return std::vector{place}; }),
+                  act != EntryAct::Recall);
+    }
+}

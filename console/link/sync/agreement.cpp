@@ -350,7 +350,7 @@ void Agreement::touch(const SharedItem& item, Hand by) {
             happened(LinkEvent::Work, QStringLiteral("the session was begun without the console's mix"));
         }
         if (!isApart() && !isEntry(item) && !(api.MAPI_online() & Online::Wanted))
-            part(QStringLiteral("the mix was changed offline"));
+            part(QStringLiteral("changes were made offline"));
         if (isApart()) return;
     }
     const auto* const address = std::get_if<ParamAddress>(&item);

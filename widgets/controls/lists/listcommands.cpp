@@ -120,7 +120,7 @@ void CListWidge::Recall() {
     m_meant.clear();
     // Something else may be mounted there by now.
     if (m_mayRecall && !m_mayRecall({row.get()}))
-        return UserDialogs::current().fail(this, "TALVO V2", tr("%1 has changed meanwhile.").arg(m_target));
+        return UserDialogs::current().fail(this, "TALVO V2", tr("Changed meanwhile: %1.").arg(m_target));
     goClearAllUndo(true);
     const QPointer<CListWidge> alive(this);
     const QString error = row->recall();
