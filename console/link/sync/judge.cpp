@@ -255,7 +255,8 @@ LiveDifference Judge::whatIsKnownOf(const SharedItem& item, std::span<const Valu
                                     int times) {
     const auto isOurs = [&](const ValueDifference& each) { return isLostThere(item, each); };
     const bool expected = isExpected(item, differences);
-    if (!expected) ledger.suspect(); // be it judged now, or once the console has told who it is
+    // Be it judged now, or once the console has told who it is. After a break all is compared anyway.
+    if (!expected && agreement.stands() != Standing::Interrupted) ledger.suspect();
     return {.values = agreement.takenFromStranger() + int(differences.size()),
             .changedHere = std::ranges::any_of(differences, isOurs),
             .single = std::holds_alternative<ParamAddress>(item),
