@@ -237,6 +237,30 @@ TEST(Return, WhatIsSavedAmidComparingIsKeptOnce) {
     }
 }
 
+// A bad cable loses an answer, and the comparison begins anew.
+TEST(Return, AMixThatHasHalfComeIsNotKept) {
+    const QTemporaryDir folder;
+    Show show;
+    CorvanIMemAPIQObject& document = show.api->document();
+    document.DSL_setDocumentName(folder.filePath("show.KTD"));
+    const auto save = [&] { EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK); };
+    save();
+    show.api->switchOnline(0, Online::Answers);
+    show.console.meanwhile([&] { recallThere(show.store.memory(), 1); });
+    show.fromConsole.become({.secondsPerByte = 1e-5});
+    document.consoleResponded();
+    ASSERT_TRUE(eventually([&] { return show.value(kInputFader, kFader, 3) == 100; }));
+    show.fromConsole.become({.secondsPerByte = 1.0 / 3125});
+    save();
+    show.console.meanwhile([&] { pullDown(show.store.memory()); });
+    show.api->agreement().messageLost();
+    show.fromConsole.become({});
+    show.quiet();
+    EXPECT_EQ(show.value(kInputFader, kFader, 3), 0);
+    save();
+    EXPECT_EQ(QDir(folder.path()).entryList({"show (*"}).size(), 1);
+}
+
 // The console is heard, but doesn't hear: the cable to it is out. When that is plugged in, its mix would take
 // the place of what was done here.
 TEST(Return, WorkThatGotNowhereIsNotReplaced) {

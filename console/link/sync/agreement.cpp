@@ -129,7 +129,7 @@ void Agreement::interrupted() {
         restIsToCome = standing == Standing::Together && awaitsEntries();
         since.fills = false;
     }
-    since.itsMixIsFound = false;
+    since.itsMixIsFound = since.anyIsTaken = false;
     happened(LinkEvent::Break);
     ledger.interrupted();
     api.libraryLink().forgetPending();
@@ -140,11 +140,9 @@ void Agreement::messageLost() {
     const ApiLocker lock(api.mutex());
     api.heldTurns().doubtAll();
     ledger.openAll(Clock::now());
-    since = {.missed = true,
-             .from = since.missed ? since.from : ledger.touches(),
-             .itsMixIsFound = since.itsMixIsFound,
-             .takenFromStranger = since.takenFromStranger,
-             .fills = since.fills};
+    if (!std::exchange(since.missed, true)) since.from = ledger.touches();
+    since.console = Console::Unknown;
+    since.explained = false;
     releaseSelectKeys();
     reconsider();
 }
