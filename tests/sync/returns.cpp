@@ -194,6 +194,7 @@ TEST(Return, AChosenMixComesAfterABreak) {
         show.fromConsole.become({.secondsPerByte = 1.0 / 3125});
         show.api->MAPI_setOnline(Online::Wanted | (isThere ? Online::Answers : 0u));
         ASSERT_FALSE(show.is(Online::Apart)) << show.line();
+        if (isThere) show.set(kInputEQ, kEQ1G, 41, 20);
         eventually([] { return false; }, 300);
         show.fromConsole.become({});
         show.breakFor([&](CMixerMemory& theirs) {
