@@ -194,6 +194,7 @@ TEST(Return, AChosenMixComesAfterABreak) {
         show.fromConsole.become({.secondsPerByte = 1.0 / 3125});
         show.api->MAPI_setOnline(Online::Wanted | (isThere ? Online::Answers : 0u));
         ASSERT_FALSE(show.is(Online::Apart)) << show.line();
+        if (isThere) show.set(kInputEQ, kEQ1G, 41, 20);
         eventually([] { return false; }, 300);
         show.fromConsole.become({});
         show.breakFor([&](CMixerMemory& theirs) {
@@ -259,6 +260,19 @@ TEST(Return, AMixThatHasHalfComeIsNotKept) {
     EXPECT_EQ(show.value(kInputFader, kFader, 3), 0);
     save();
     EXPECT_EQ(QDir(folder.path()).entryList({"show (*"}).size(), 1);
+}
+
+// Two matrices are a pair here, but not there. So the second one follows the first only until the console's
+// mix has come.
+TEST(Return, AnActAmidAChosenMixPartsNobody) {
+    Show show;
+    show.api->MAPI_setOnline(Online::Answers);
+    EXPECT_EQ(show.api->MAPI_pairChannels(kMatrixPair, 2, 3, 0), S_OK);
+    ASSERT_TRUE(show.is(Online::Apart));
+    show.api->MAPI_setOnline(Online::Answers | Online::Wanted);
+    show.set(kStereoToMatrix, kMatrix3Level, 2, 494);
+    EXPECT_EQ(show.difference(), "");
+    EXPECT_FALSE(show.is(Online::Apart)) << show.line();
 }
 
 // The console is heard, but doesn't hear: the cable to it is out. When that is plugged in, its mix would take

@@ -149,7 +149,7 @@ void Agreement::messageLost() {
 
 // Changes that can't have got to the console were made in a break.
 void Agreement::wasNotHeard() {
-    if (std::exchange(doneUnheard, false) && (holdsNoWork(standing) || isJoining()))
+    if (std::exchange(doneUnheard, false) && holdsNoWork(standing))
         part(QStringLiteral("what was done here didn't get to the console"));
 }
 
@@ -337,9 +337,8 @@ void Agreement::cuesMayDiffer() {
 void Agreement::touch(const SharedItem& item, Hand by) {
     // What is done before the console's mix has come begins no session of its own if the console hears it: it
     // is a part of that mix.
-    const bool getsIntoTheirs = (standing == Standing::Blank || isJoining()) && api.fullyOnline() &&
-                                !asking.isUnheard() && !isEntry(item);
-    const bool isInAdvance = getsIntoTheirs && by == Hand::Here;
+    const bool isHeard = api.fullyOnline() && !asking.isUnheard();
+    const bool isInAdvance = standing == Standing::Blank && isHeard && !isEntry(item) && by == Hand::Here;
     if (isInAdvance) by = Hand::Taken;
     if (isApart()) return;
     if (by == Hand::Here || by == Hand::File) {
@@ -347,6 +346,7 @@ void Agreement::touch(const SharedItem& item, Hand by) {
             since.fills = true;
             happened(LinkEvent::Work, QStringLiteral("the session was begun without the console's mix"));
         }
+        since.fills &= isHeard || isEntry(item);
         if (!isApart() && !isEntry(item) && !(api.MAPI_online() & Online::Wanted))
             part(QStringLiteral("changes were made offline"));
         if (isApart()) return;

@@ -194,8 +194,6 @@ private:
     void stand(Standing now, const QString& why = {});
     void startAnew(bool withLibraries);
     bool isComparing() const;
-    // Whether the console's mix is still to come that the user has chosen.
-    bool isJoining() const { return standing == Standing::Interrupted && since.fills; }
     bool mixIsProven() const;
     bool takesAll() const; // that the console has, entries included
     bool hasCountedEntries() const;
@@ -229,7 +227,7 @@ private:
         bool explained = false; // whatever the mix differs in
         bool fills = false;     // the console's counts, whoever it is, and the rest is still to come
     } since;
-    // While the console's mix is to come: this user's last act isn't known to have got there.
+    // In a session that waits for the console's mix: this user's last act isn't known to have got there.
     bool doneUnheard = false;
     unsigned lastDone = 0;
     bool restIsToCome = false;   // of the libraries, after a break: from the same console only
