@@ -222,6 +222,10 @@ void AskUser2Sync::countThere() {
     IMemAPIxtnd* const extended = memory()->MAPI_xtnd(nullptr);
     if (!extended) return;
     counting = std::jthread([this, extended](std::stop_token stop) {
+        postToGui(this, [this, hasMix = extended->MAPI_consoleHasMix(stop)] {
+            consoleHasMix = hasMix;
+            showConsequence();
+        });
         LibraryEntries all;
         for (const auto& kind : kinds) {
             auto entries = extended->MAPI_consoleEntries(kind.library, stop);
@@ -230,10 +234,6 @@ void AskUser2Sync::countThere() {
         }
         postToGui(this, [this, all = std::move(all)] {
             consoleEntries = all;
-            showConsequence();
-        });
-        postToGui(this, [this, hasMix = extended->MAPI_consoleHasMix(stop)] {
-            consoleHasMix = hasMix;
             showConsequence();
         });
     });
