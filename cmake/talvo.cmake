@@ -45,26 +45,42 @@ function(talvo_addon name)
   set_property(GLOBAL APPEND PROPERTY TALVO_PARTS ${name})
 endfunction()
 
-# talvo_test(folder LINKS ... [THREADS]): one test program per folder of tests/. Programs marked THREADS are
-# the ones worth running under the thread sanitizer.
+# talvo_test(folder LINKS ... [THREADS] [PARTS n]): one test program per folder of tests/. Programs marked THREADS are
+# the ones worth running under the thread sanitizer. Those that take long run in parts beside each other.
 function(talvo_test folder)
-  cmake_parse_arguments(arg "THREADS" "" "LINKS" ${ARGN})
+  cmake_parse_arguments(arg "THREADS" "PARTS" "LINKS" ${ARGN})
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/*.cpp ${folder}/*.h)
   set(name test_${folder})
-  add_executable(${name} ${sources} main.cpp)
+  add_executable(${name} ${sources})
   talvo_notice_new_files(${name})
   target_compile_options(${name} PRIVATE -Wno-subobject-linkage) # fixtures are local to their files
   target_compile_options(${name} PRIVATE -include ${PROJECT_SOURCE_DIR}/tests/printtext.h)
+  # Optimising a test takes longer than it then saves.
+  target_compile_options(${name} PRIVATE $<$<CONFIG:Debug>:-O0>)
   # g++ 12 sees texts overlap that it has joined itself, once it optimises.
   target_compile_options(${name} PRIVATE $<$<NOT:$<CONFIG:Debug>>:-Wno-restrict>)
   target_include_directories(${name} PRIVATE ${PROJECT_SOURCE_DIR})
-  target_link_libraries(${name} PRIVATE GTest::gtest GTest::gmock Qt6::Widgets ${arg_LINKS})
+  target_link_libraries(${name} PRIVATE talvo2_testmain ${arg_LINKS})
   set_property(GLOBAL APPEND PROPERTY TALVO_TESTS ${name})
-  add_test(NAME ${folder} COMMAND ${name})
-  set_tests_properties(${folder} PROPERTIES TIMEOUT 1200 ENVIRONMENT
-    "QT_QPA_PLATFORM=offscreen;TSAN_OPTIONS=suppressions='${PROJECT_SOURCE_DIR}/cmake/tsan.supp'")
+  # Those with the most parts start first, so that none is left over at the end.
+  if(NOT arg_PARTS)
+    set(arg_PARTS 1)
+  endif()
+  math(EXPR last "${arg_PARTS} - 1")
+  foreach(part RANGE ${last})
+    set(test ${folder})
+    if(part)
+      string(APPEND test _${part})
+    endif()
+    set(environment QT_QPA_PLATFORM=offscreen GTEST_TOTAL_SHARDS=${arg_PARTS} GTEST_SHARD_INDEX=${part}
+      "TSAN_OPTIONS=suppressions='${PROJECT_SOURCE_DIR}/cmake/tsan.supp'")
+    add_test(NAME ${test} COMMAND ${name})
+    set_tests_properties(${test} PROPERTIES COST ${last} TIMEOUT 1200 ENVIRONMENT "${environment}")
+    if(arg_THREADS)
+      set_tests_properties(${test} PROPERTIES LABELS threads)
+    endif()
+  endforeach()
   if(arg_THREADS)
-    set_tests_properties(${folder} PROPERTIES LABELS threads)
     set_property(GLOBAL APPEND PROPERTY TALVO_THREADED_TESTS ${name})
   endif()
 endfunction()

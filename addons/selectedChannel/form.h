@@ -10,6 +10,8 @@ namespace selected {
 
 using channels::eachKind;
 
+inline const forms::Setting ownDisabledLook{"hasDisableImage", true};
+
 extern const forms::Form form;
 std::vector<forms::Row> rows();
 

@@ -10,18 +10,17 @@ using namespace forms;
 namespace {
 
 constexpr const char* filterKnob = "talvo_slch_knob_dyna_filter_61";
-const Setting ownDisabledLook{"hasDisableImage", true};
 
 QString ofMeters(const QString& input, const QString& output) {
     return eachKind("kMeterInput/" + input, "kMeter*/" + output);
 }
 
-Row levelMeter(const QString& object, const QString& parent, QPoint at, const QString& address) {
+Row levelMeterAt(const QString& object, const QString& parent, QPoint at, const QString& address) {
     return meter(object, parent, {at, QSize(3, 82)}, "talvo_slch_lmt_dyna_level_on",
                  "talvo_slch_lmt_dyna_level_off", 5, address);
 }
 
-Row reductionMeter(const QString& object, const QString& parent, QPoint at) {
+Row reductionMeterAt(const QString& object, const QString& parent, QPoint at) {
     return meter(object, parent, {at, QSize(3, 69)}, "talvo_slch_lmt_dyna_gr_on_comp",
                  "talvo_slch_lmt_dyna_gr_off", 103);
 }
@@ -86,12 +85,12 @@ std::vector<Row> gateRows() {
             key("gateFilterOnOff", "gateFilterGroup", {77, 4, 32, 11}, "talvo_slch_btn_on_l",
                 one + "kDynaFilterOn"),
 
-            reductionMeter("gateCompGRMeterL", gate, {131, 51}),
-            reductionMeter("gateCompGRMeterR", gate, {137, 51}),
-            levelMeter("gateLevelInMeterL", gate, {162, 38}, postEq),
-            levelMeter("gateLevelInMeterR", gate, {168, 38}, postEq),
-            levelMeter("gateLevelOutMeterL", gate, {187, 38}, postDynamics),
-            levelMeter("gateLevelOutMeterR", gate, {193, 38}, postDynamics),
+            reductionMeterAt("gateCompGRMeterL", gate, {131, 51}),
+            reductionMeterAt("gateCompGRMeterR", gate, {137, 51}),
+            levelMeterAt("gateLevelInMeterL", gate, {162, 38}, postEq),
+            levelMeterAt("gateLevelInMeterR", gate, {168, 38}, postEq),
+            levelMeterAt("gateLevelOutMeterL", gate, {187, 38}, postDynamics),
+            levelMeterAt("gateLevelOutMeterR", gate, {193, 38}, postDynamics),
             choiceOfWords("gateLRLabel", gate, {130, 124, 67, 6}, "talvo_slch_txt_dyna_l_r"),
             pushKey("gateLibraryButton", gate, {242, 9, 55, 11}, "talvo_slch_btn_library"),
             key("gateCue", gate, {118, 173, 32, 11}, "talvo_slch_btn_cue", "FEkSetupCueKeyIn/kCueOn",
@@ -133,12 +132,12 @@ std::vector<Row> compressorRows() {
             words("compAttackLabel", "compAttackGroup", {0, 41, 34, 9}, "talvo_slch_txt_attack"),
             popup("compTypePopup", comp, {113, 10, 100, 11}, 1, {68, 16}, {}),
 
-            reductionMeter("compGRMeterL", comp, {131, 52}),
-            reductionMeter("compGRMeterR", comp, {137, 52}),
-            levelMeter("compLevelInMeterL", comp, {162, 39}, "FCkMeterInput/kMeterInPostDYN1"),
-            levelMeter("compLevelInMeterR", comp, {168, 39}, "FEkMeterInput/kMeterInPostDYN1"),
-            levelMeter("compLevelOutMeterL", comp, {187, 39}, {}),
-            levelMeter("compLevelOutMeterR", comp, {193, 39}, {}),
+            reductionMeterAt("compGRMeterL", comp, {131, 52}),
+            reductionMeterAt("compGRMeterR", comp, {137, 52}),
+            levelMeterAt("compLevelInMeterL", comp, {162, 39}, "FCkMeterInput/kMeterInPostDYN1"),
+            levelMeterAt("compLevelInMeterR", comp, {168, 39}, "FEkMeterInput/kMeterInPostDYN1"),
+            levelMeterAt("compLevelOutMeterL", comp, {187, 39}, {}),
+            levelMeterAt("compLevelOutMeterR", comp, {193, 39}, {}),
             choiceOfWords("compLRLabel", comp, {130, 125, 67, 6}, "talvo_slch_txt_dyna_l_r"),
             pushKey("compLibraryButton", comp, {242, 10, 55, 11}, "talvo_slch_btn_library"),
             popup("compKeyInPopup", comp, {16, 174, 93, 11}, 4, {86, 16},

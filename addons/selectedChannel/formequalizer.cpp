@@ -10,16 +10,16 @@ namespace {
 
 constexpr int bandOneTop = 516;
 constexpr QPoint toNextBand{0, -47};
-constexpr const char* knob = "talvo_slch_knob_eq_61";
+constexpr const char* equalizerKnob = "talvo_slch_knob_eq_61";
 const Settings width{{"editFormat", "%.2f"}};
 
 // A value of several bands, from the lowest of them on.
 std::vector<Row> column(const QString& letter, int left, int tableId, int first = 1, int count = 4,
                         const Settings& display = {}) {
     const QPoint at = QPoint(left, bandOneTop) + toNextBand * (first - 1);
-    return repeated(
-        valueDial("eq" + letter + "_%1", "", at, tableId, eachKind("k*EQ/kEQ%1" + letter), knob, display),
-        {count, toNextBand, first});
+    return repeated(valueDial("eq" + letter + "_%1", "", at, tableId, eachKind("k*EQ/kEQ%1" + letter),
+                              equalizerKnob, display),
+                    {count, toNextBand, first});
 }
 
 // The outer bands' widths lie in frames that disappear while the band is a shelf or a filter.
@@ -27,7 +27,7 @@ std::vector<Row> outerWidth(int band) {
     const QString frameName = QString("eq%1_Group").arg(band);
     return joined({{frame(frameName, "", {QPoint(346, bandOneTop) + toNextBand * (band - 1), QSize(33, 40)})},
                    valueDial(QString("eqQ_%1").arg(band), frameName, {4, 0}, valuetable::EqualizerQ,
-                             eachKind(QString("k*EQ/kEQ%1Q").arg(band)), knob, width)});
+                             eachKind(QString("k*EQ/kEQ%1Q").arg(band)), equalizerKnob, width)});
 }
 
 // A key that stands for one value of the band's type; 0, a bell, is what remains without it.

@@ -8,8 +8,6 @@ using namespace forms;
 
 namespace {
 
-const Setting ownDisabledLook{"hasDisableImage", true};
-
 Row insertPopup(const QString& object, int left, const QString& text, const QString& address = {}) {
     return popup(object, "insertGroup", {left, 32, 57, 11}, 8, {55, 16},
                  {{"tableId", valuetable::InputPorts}, {"text", text}}, address);

@@ -438,17 +438,19 @@ TEST(Equality, AfterTwoUsersHaveWorkedOnTheScenes) {
     for (const Result result : users.entriesSent) EXPECT_EQ(result, S_OK);
 }
 
+class EqualityByLine : public testing::TestWithParam<int> {};
+INSTANTIATE_TEST_SUITE_P(Lines, EqualityByLine, testing::Range(0, 4));
+
 // Messages cross, get lost or come late. Still, the lamp is green only when both hold the same, and only
 // users change the console and scenes.
-TEST(Equality, OfTwoUsersWhoWorkAtTheSameTime) {
+TEST_P(EqualityByLine, OfTwoUsersWhoWorkAtTheSameTime) {
     using enum Crossing::Round;
     const std::vector<Crossing::Round> rounds[] = {
         {AtOnce, WithoutLibraries, Reorder}, {AtOnce, Fetch}, {SilentShow, AnotherConsole}, {AtOnce, Send}};
-    for (std::size_t i = 0; const Crossing::Line& line : Crossing::lines()) {
-        Crossing crossing(3, line);
-        for (const Crossing::Round round : rounds[i++]) crossing.play(round);
-        EXPECT_EQ(crossing.faults.join('\n').toStdString(), "") << line.name;
-    }
+    const Crossing::Line& line = Crossing::lines()[GetParam()];
+    Crossing crossing(3, line);
+    for (const Crossing::Round round : rounds[GetParam()]) crossing.play(round);
+    EXPECT_EQ(crossing.faults.join('\n').toStdString(), "") << line.name;
 }
 
 // The console's old title must not replace the new one, nor go back there.

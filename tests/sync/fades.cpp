@@ -117,8 +117,12 @@ TEST(Fades, AreNoEdits) {
         }
 }
 
+class ToldOrSilentFades : public testing::TestWithParam<SimConsole::Fades> {};
+INSTANTIATE_TEST_SUITE_P(Both, ToldOrSilentFades,
+                         testing::Values(SimConsole::Fades::Silent, SimConsole::Fades::Told));
+
 // Green is shown when the faders have arrived, and nothing is said to be lost, whatever happens meanwhile.
-TEST(Fades, AreWaitedFor) {
+TEST_P(ToldOrSilentFades, AreWaitedFor) {
     const struct {
         const char* name;
         std::function<void(Fading&)> act;
@@ -233,20 +237,17 @@ TEST(Fades, AreWaitedFor) {
          },
          Fading::loud},
     };
-    for (const auto& [name, act, level] : cases)
-        for (const auto fades : {SimConsole::Fades::Silent, SimConsole::Fades::Told}) {
-            SCOPED_TRACE(QString("%1, %2")
-                             .arg(name, fades == SimConsole::Fades::Told ? "told" : "silently")
-                             .toStdString());
-            Fading desk(fades, 5ms); // long enough for an act on the way, also on a busy machine
-            act(desk);
-            desk.awaitOutbox();
-            desk.console.settle();
-            EXPECT_TRUE(desk.mixAgrees());
-            EXPECT_EQ(desk.level(), level);
-            EXPECT_EQ(desk.levelThere(), level);
-            EXPECT_EQ(desk.api->agreement().notice(), "");
-        }
+    for (const auto& [name, act, level] : cases) {
+        SCOPED_TRACE(name);
+        Fading desk(GetParam(), 5ms); // long enough for an act on the way, also on a busy machine
+        act(desk);
+        desk.awaitOutbox();
+        desk.console.settle();
+        EXPECT_TRUE(desk.mixAgrees());
+        EXPECT_EQ(desk.level(), level);
+        EXPECT_EQ(desk.levelThere(), level);
+        EXPECT_EQ(desk.api->agreement().notice(), "");
+    }
 }
 
 // The two were apart when the console's user has recalled the scene. Two answers in a row are the same.

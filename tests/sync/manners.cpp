@@ -198,10 +198,14 @@ TEST(Manners, TheLineTellsWhyNothingIsCompared) {
 TEST(Manners, ACableThatIsMissingIsNamedAtOnce) {
     std::atomic<int> asked = 0;
     Desk desk({.handsRest = 5ms, .question = 50ms, .pulse = 5ms});
-    desk.port.overhear([&](const QByteArray& message) { asked += (message[2] & 0x70) == wire::Request; });
+    const auto isNamed = [&] {
+        return desk.api->document().difference() == "no answer: is the cable to it plugged in?";
+    };
+    desk.port.overhear([&, isNamed](const QByteArray& message) {
+        asked += (message[2] & 0x70) == wire::Request && !isNamed();
+    });
     desk.toConsole.pullOut();
     desk.console.sayAlive();
-    EXPECT_TRUE(eventually(
-        [&] { return desk.api->document().difference() == "no answer: is the cable to it plugged in?"; }));
+    EXPECT_TRUE(eventually(isNamed));
     EXPECT_LE(asked, 4);
 }
