@@ -91,6 +91,7 @@ void Agreement::linkChanged(bool up) {
 void Agreement::join() {
     const ApiLocker lock(api.mutex());
     if (!isApart()) return;
+    gather(); // or what was done before would count as done since
     happened(LinkEvent::Joining);
     since = {.missed = true, .from = ledger.touches(), .itsMixIsFound = api.fullyOnline(), .fills = true};
     api.heldTurns().doubtAll();
@@ -346,7 +347,8 @@ void Agreement::touch(const SharedItem& item, Hand by) {
             since.fills = true;
             happened(LinkEvent::Work, QStringLiteral("the session was begun without the console's mix"));
         }
-        since.fills &= isHeard || isEntry(item);
+        // A mix that was chosen before doesn't take the place of this.
+        if (standing == Standing::Interrupted) since.fills &= isHeard || isEntry(item);
         if (!isApart() && !isEntry(item) && !(api.MAPI_online() & Online::Wanted))
             part(QStringLiteral("changes were made offline"));
         if (isApart()) return;
