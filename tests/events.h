@@ -14,10 +14,11 @@
 // busiest machine.
 template <class Condition> bool eventually(Condition holds, int atMostMs = 60000) {
     const QDeadlineTimer end(atMostMs);
-    while (!holds()) {
+    // Events that take longer to come leave the processor to others.
+    for (int looks = 0; !holds(); ++looks) {
         if (end.hasExpired()) return false;
         QCoreApplication::processEvents();
-        std::this_thread::sleep_for(std::chrono::microseconds(200));
+        std::this_thread::sleep_for(std::chrono::microseconds(looks < 25 ? 200 : 1000));
     }
     return true;
 }

@@ -444,7 +444,7 @@ TEST(HeldTurns, GoAlongWithTheirChannel) {
     for (int i = 0; i < 12; ++i) stage.console.edit({kInputFader, kFader, i}, 500 + 10 * i);
     stage.quiet();
     stage.api->agreement().messageLost();
-    stage.toConsole.become({.delay = 100ms});
+    stage.toConsole.become({.delay = 20ms});
     stage.notch(1);
     stage.console.command("ChCPMvCl", "CHMOVE__", {kInputs, Stage::channel, moved, 0});
     EXPECT_TRUE(eventually([&] { return stage.levelThere({kInputFader, kFader, moved}) == 541; }));
