@@ -10,7 +10,7 @@ UserAct::UserAct(IMemAPI& memory)
     : lock(memory)
     , memory(dynamic_cast<StdIMemAPI*>(&memory)) {
     if (!this->memory) return;
-    this->memory->beginAct(nullptr, true);
+    this->memory->beginAct(nullptr, true, false);
     wasRefusing = this->memory->refusing;
 }
 
@@ -18,7 +18,7 @@ UserAct::UserAct(const TMemProxy& control, Kind kind)
     : lock(*control.memAPI)
     , memory(dynamic_cast<StdIMemAPI*>(control.memAPI)) {
     if (!memory) return;
-    memory->beginAct(kind == PartOfRun ? &control : nullptr, control.isUndoEnable());
+    memory->beginAct(kind == Alone ? nullptr : &control, control.isUndoEnable(), kind == Jump);
     wasRefusing = std::exchange(memory->refusing, memory->refusing || control.hasLost());
 }
 

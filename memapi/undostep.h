@@ -13,8 +13,9 @@ class StdIMemAPI;
 class UserAct {
 public:
     // PartOfRun joins all changes of a control in one press, or in one run of the wheel or of the keys, to
-    // one act, as long as nothing comes in between.
-    enum Kind { Alone, PartOfRun };
+    // one act, as long as nothing comes in between. They move the value from where it is. A Jump belongs to
+    // the run as well, but leads to the same value from anywhere.
+    enum Kind { Alone, PartOfRun, Jump };
 
     explicit UserAct(IMemAPI& memory);
     // Of a control that is bound. When that has lost what it shows, the act changes nothing.

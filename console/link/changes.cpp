@@ -84,7 +84,7 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
     using Move = HeldMoves::Move;
     const HeldTurns::Act act{.at = ownAddressOf(*memory, called),
                              .called = called,
-                             .move = {.kind = !undo.isInRun()                                 ? Move::Typed
+                             .move = {.kind = !undo.isTurning()                               ? Move::Typed
                                               : isDragged() && modules::fader.kindOf(element) ? Move::Dragged
                                                                                               : Move::Stepped,
                                       .from = MAPI_getValue(element, parameter, channel, 0, nullptr),
@@ -99,7 +99,7 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
 Result CorvanIMemAPI::setAsAct(const ParamAddress& at, const ParamAddress& called, int value,
                                unsigned changeKinds, int transmit) {
     // The value shown may be far from the one that sounds. Only typed and chosen values don't depend on it.
-    if (undo.isInRun() && agreeing->isKeptApart(at)) {
+    if (undo.isTurning() && agreeing->isKeptApart(at)) {
         documentObject->tellLeftOut(
             QStringLiteral("%1 stays as it is: the console has a value there that this editor can't follow")
                 .arg(settingName(atChannel(called, at))));

@@ -299,7 +299,7 @@ void HeldTurns::goOn(Turn turn) {
     const int to = turn.moves.doneFrom(api.MAPI_getValue(module, parameter, instance, 0, nullptr),
                                        api.MAPI_minValue(module, parameter, instance, nullptr),
                                        api.MAPI_maxValue(module, parameter, instance, nullptr));
-    api.undoHistory().beginAct(run, canBeUndone);
+    api.undoHistory().beginAct(run, canBeUndone, move.kind == HeldMoves::Move::Typed);
     api.setAsAct(at, called, to, Change::All, 1);
     api.undoHistory().endAct();
     known.insert(at);

@@ -45,7 +45,9 @@ QString textOfKept(const ParamAddress& at, const UndoStep& back) {
 
 // ---- Acts
 
-void CorvanIMemAPI::beginAct(const TMemProxy* run, bool canBeUndone) { undo.beginAct(run, canBeUndone); }
+void CorvanIMemAPI::beginAct(const TMemProxy* run, bool canBeUndone, bool jumps) {
+    undo.beginAct(run, canBeUndone, jumps);
+}
 void CorvanIMemAPI::endAct() { undo.endAct(); }
 
 int CorvanIMemAPI::recall(int library, const LiveRecord& to, int entry, unsigned* step) {

@@ -117,6 +117,16 @@ TEST_F(SendsTest, LeavesWhatTheConsoleHasSetUnderTheHand) {
     EXPECT_EQ(memory.writes, (Writes{{observerKey(5, 5, 0), 10}}));
 }
 
+// The memory may have to hear from the console first where the level stands.
+TEST_F(SendsTest, BringsItsLevelToTheMouseFromWhereverItStands) {
+    memory.refusing = memory.refusingSteps = true;
+    mouse(QEvent::MouseButtonPress, {60, 10});
+    memory.refusing = false;
+    mouse(QEvent::MouseMove, {40, 10});
+    mouse(QEvent::MouseButtonRelease, {40, 10});
+    EXPECT_EQ(memory.writes, (Writes{{observerKey(5, 5, 0), 300}}));
+}
+
 TEST_F(SendsTest, IsSwitchedWhileItsLevelMovesAtTheConsole) {
     for (const int wanted : {1, 0}) {
         mouse(QEvent::MouseButtonPress, {5, 10});

@@ -107,6 +107,7 @@ TEST_F(EqCurveTest, ABandThatIsHeldGoesOnFromWhereTheConsoleHasPutIt) {
 TEST_F(EqCurveTest, TakesTheNearestBandFromAnywhereWhenSmall) {
     curve.setMustCatchHandle(true);
     bind(inputEq, {{4, 2}});
+    memory.refusingSteps = true; // it comes to the mouse from wherever it is
     EXPECT_EQ(drag({190, 0}, {500, -50}), (Written{{{inputEq, 17}, 124}, {{inputEq, 18}, 180}}));
     EXPECT_EQ(drag({190, 0}, {189, 1}), Written()) << "a click by an unsteady hand";
 }

@@ -75,6 +75,11 @@ public:
         const UserAct run(hand, UserAct::PartOfRun);
         return set(at.element, at.parameter, at.channel, value(at.element, at.parameter, at.channel) + by);
     }
+    // The same hand brings the value to where it is.
+    Result bring(const wire::Address& at, int to) {
+        const UserAct run(hand, UserAct::Jump);
+        return set(at.element, at.parameter, at.channel, to);
+    }
 
     DeskStore& store;
     Listener listener;

@@ -483,6 +483,49 @@ TEST(HeldTurns, OfGainsGoOnFromTheHeadAmp) {
     }
 }
 
+// Both buses of a pair read the send to the first.
+TEST(HeldTurns, OfSendsToAPairGoOnFromWhereTheyAre) {
+    constexpr struct {
+        Module pairs;
+        wire::Address first, second;
+    } cases[] = {
+        {kMixPair, {kInputToMix, kMix1Level, Stage::channel}, {kInputToMix, kMix2Level, Stage::channel}},
+        {kMatrixPair,
+         {kInputToMatrix, kMatrix1Level, Stage::channel},
+         {kInputToMatrix, kMatrix2Level, Stage::channel}}};
+    for (const auto& [pairs, first, second] : cases) {
+        Stage stage;
+        stage.api->MAPI_pairChannels(pairs, 0, 1, 0);
+        stage.console.edit(first, Stage::open);
+        stage.quiet();
+        stage.setLine(Stage::midi);
+        for (const wire::Address& each : {first, second}) stage.console.setValue(each, Stage::closed);
+        stage.api->agreement().interrupted();
+        stage.notchUntilItMoves(1, second, second);
+        for (const wire::Address& each : {first, second})
+            EXPECT_EQ(stage.levelThere(each), Stage::closed + 1) << pairs;
+    }
+}
+
+// A send's level comes to the mouse, whatever it was. The rest of the drag goes on from there.
+TEST(HeldTurns, LeadWhatIsBroughtToTheHandNowhereElse) {
+    constexpr wire::Address send{kInputToMix, kMix3Level, Stage::channel};
+    for (const auto& [shown, there, hand] : {std::tuple(300, 700, 568), {0, 600, 511}, {700, 300, 284}}) {
+        Stage stage;
+        stage.console.edit(send, shown);
+        stage.quiet();
+        stage.setLine(Stage::midi);
+        stage.console.setValue(send, there);
+        stage.api->agreement().interrupted();
+        stage.bring(send, hand);
+        stage.notch(2, send);
+        EXPECT_TRUE(eventually([&] { return stage.levelThere(send) != there; }));
+        EXPECT_EQ(stage.levelThere(send), hand + 2) << shown;
+        EXPECT_TRUE(eventually([&] { return stage.api->MAPI_performUndoRedo(true) == S_OK; }));
+        EXPECT_TRUE(eventually([&] { return stage.levelThere(send) == there; })) << stage.levelThere(send);
+    }
+}
+
 // Several are pulled and turned one after the other, and what the console has told of them before is still on
 // its way: no such step is the answer to anybody's question.
 TEST(HeldTurns, GoOnFromPullsThatAreStillToBeHeardOf) {

@@ -73,7 +73,7 @@ void CAuxChild::press(int place, int width) {
     m_barWidth = width;
     m_gripPlace = 0;
     m_gripLevel = isBound() ? memoryMinimum() : 0;
-    takeHold(QPointF(place, 0));
+    takeHold(QPointF(place, 0), UserAct::Jump);
     move(place);
 }
 
@@ -88,7 +88,7 @@ void CAuxChild::pull(QPointF hand) {
     const std::int64_t way = (int(hand.x()) - m_gripPlace) * (maximum - minimum) / m_barWidth;
     const int level = int(std::clamp(m_gripLevel + way, minimum, maximum));
     if (level == m_level) return;
-    writeValue(level, UserAct::PartOfRun);
+    writeValue(level, writesAs);
     m_level = memoryValue();
     m_owner.sendChanged(*this);
 }

@@ -62,8 +62,9 @@ std::vector<int> MemoryControl::draggedValues() const {
     return values;
 }
 
-void MemoryControl::takeHold(QPointF hand) {
+void MemoryControl::takeHold(QPointF hand, UserAct::Kind as) {
     m_hand = hand;
+    writesAs = as;
     m_leftByHand = draggedValues();
     m_isRefused = false;
 }
@@ -72,9 +73,11 @@ void MemoryControl::drag(QPointF hand) {
     if (!m_hand) return;
     std::optional<MemLocker> lock; // nobody else moves them meanwhile
     if (isBound()) lock.emplace(*memAPI);
-    if (std::exchange(m_isRefused, false) || draggedValues() != m_leftByHand) {
+    const bool isRefused = std::exchange(m_isRefused, false) && writesAs != UserAct::Jump;
+    if (isRefused || draggedValues() != m_leftByHand) {
         process(nullptr, MemOperation::Refresh, 0); // they may have yet to be shown
         if (!m_hand) return;
+        writesAs = UserAct::PartOfRun;
         grip(*m_hand);
     }
     m_hand = hand;
@@ -217,7 +220,7 @@ void MemoryControl::performOnEach(const std::vector<Address>& parameters, int op
 }
 
 void MemoryControl::writeTo(const Address& at, int value) {
-    const UserAct act(*this, UserAct::PartOfRun);
+    const UserAct act(*this, writesAs);
     if (succeeded(setValueAt(*memAPI, at, value))) return;
     m_isRefused = true;
     MAPI_postObserverEvent(memAPI, this);

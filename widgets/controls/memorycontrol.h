@@ -59,8 +59,9 @@ protected:
 
     // A hand drags the control. It moves the values by so much from where they are now: since its last
     // movement the console's user may have moved them, too, or the memory may have refused. Then it takes
-    // hold of them anew where it was, and goes on from there.
-    void takeHold(QPointF hand); // at the press
+    // hold of them anew where it was, and goes on from there. Those that come to the hand, as a Jump, need no
+    // hold before somebody else has moved them.
+    void takeHold(QPointF hand, UserAct::Kind as = UserAct::PartOfRun); // at the press
     void drag(QPointF hand);
     // What it moves. Decided by the press.
     virtual std::vector<Address> dragged() const { return {shownAddress()}; }
@@ -82,7 +83,7 @@ protected:
     // Writes the value of a control that steps on from what it shows, and so has to show at once what the
     // memory made of it. True when that was another value, which the control has reported by then.
     bool writeRange(RangeControl& self);
-    // How writeRange() counts for undo: a typed number has nothing to do with the moves before it.
+    // How moves are written: a typed number has nothing to do with those before it.
     UserAct::Kind writesAs = UserAct::PartOfRun;
     // Does an operation of the memory on each parameter of a control that shows several.
     void performOnEach(const std::vector<Address>& parameters, int operation, const Q_UINT8* data);

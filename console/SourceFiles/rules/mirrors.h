@@ -10,7 +10,7 @@ constexpr std::optional<Module> mirroredBy(int module) {
 }
 
 // A value's own address, whatever it is called by: the gain of an input is that of the head amp behind it, by
-// the patch.
+// the patch, and a send to the second bus of a pair is that to the first.
 ParamAddress ownAddressOf(CMixerMemory&, const ParamAddress& called);
 // The patch that this address goes by, if any.
 std::optional<ParamAddress> patchBehind(const ParamAddress& called);

@@ -51,6 +51,8 @@ std::optional<ParamAddress> patchBehind(const ParamAddress& called) {
 ParamAddress ownAddressOf(CMixerMemory& memory, const ParamAddress& called) {
     if (const auto module = mirroredBy(called.module))
         return paramAddress(*module, called.parameter, called.instance);
+    if (isReadFromFirstBus(memory, called))
+        return paramAddress(called.module, twinSend(called.parameter), called.instance);
     const auto patch = patchBehind(called);
     if (!patch) return called;
     const auto headAmp = inpatchToVESKA(memory, memory[patch->module].GetRawValue(patch->instance, 0));
