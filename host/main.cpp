@@ -51,6 +51,7 @@ std::unique_ptr<MidiBackend> backendFor(const Options& options) {
 int main(int argc, char** argv) {
     // A MIDI server that ends just as it is written to is an error of the port, not our end.
     std::signal(SIGPIPE, SIG_IGN);
+    std::signal(SIGXFSZ, SIG_IGN); // nor is a file that may not grow so large
     QCoreApplication::setApplicationName("talvo2");
     Options options;
     {

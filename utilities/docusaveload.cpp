@@ -10,7 +10,7 @@
 #include <QCoreApplication>
 #include <QCryptographicHash>
 #include <QFileInfo>
-#include <QRegularExpression>
+#include <QMimeDatabase>
 #include <QVariant>
 #include <QWidget>
 
@@ -20,21 +20,6 @@ namespace NS_Utilities {
 
 namespace {
 UserDialogs& user() { return UserDialogs::current(); }
-
-// Where the extension begins; the length of the name when it has none, such as "Tour 25.12.2026".
-qsizetype extensionAt(const QString& name) {
-    static const QRegularExpression extension(R"(\.(\p{L}\w*)?$)");
-    const qsizetype at = name.indexOf(extension);
-    return at < 0 ? name.size() : at;
-}
-
-// "show 2.KTD" beside "show.KTD", or the next that no file has.
-QString freeNameBeside(const QString& name) {
-    for (int number = 2;; ++number) {
-        const QString other = QString(name).insert(extensionAt(name), ' ' + QString::number(number));
-        if (!QFileInfo::exists(other)) return other;
-    }
-}
 
 // Console files and libraries have the same extension.
 QString contentOf(const QString& name) {
@@ -57,10 +42,13 @@ QByteArray digestOf(const QString& name) {
     return whyNotOpened(file).isEmpty() && digest.addData(&file) ? digest.result() : QByteArray();
 }
 
-// "show (before the break).KTD". One from an earlier evening stays, unless it is the same.
-QString nameOfOlder(const QString& name) {
-    const QString older = QString(name).insert(extensionAt(name), QStringLiteral(" (before the break)"));
-    return QFileInfo::exists(older) && digestOf(older) != digestOf(name) ? freeNameBeside(older) : older;
+QString adviceAbout(const QString& name, Result refused) {
+    constexpr Result laterVersion = -9;
+    if (refused == laterVersion)
+        return "\n\nA later version of this program has saved the file. Open it there.";
+    return "\n\nThe file is damaged, or it belongs elsewhere. What was open stays as it is. Choose another "
+           "file, or a copy of this one." +
+           contentOf(name);
 }
 } // namespace
 
@@ -81,6 +69,29 @@ void TDocuSaveLoad::forgetFile(const QString& proposedName) {
     proposal = proposedName;
     documentName.clear();
     saved = keepsOlder = false;
+}
+
+// Where the extension begins; the length of the name when it has none, such as "Tour 25.12" or "Gala
+// St.Anna".
+qsizetype TDocuSaveLoad::extensionAt(const QString& name) const {
+    for (const QString& own : extensions)
+        if (name.endsWith(own, Qt::CaseInsensitive)) return name.size() - own.size();
+    const QString other = QMimeDatabase().suffixForFileName(name);
+    return other.isEmpty() && !name.endsWith('.') ? name.size() : name.size() - other.size() - 1;
+}
+
+// "show 2.KTD" beside "show.KTD", or the next that no file has.
+QString TDocuSaveLoad::freeNameBeside(const QString& name) const {
+    for (int number = 2;; ++number) {
+        const QString other = QString(name).insert(extensionAt(name), ' ' + QString::number(number));
+        if (!QFileInfo::exists(other)) return other;
+    }
+}
+
+// "show (before the break).KTD". One from an earlier evening stays, unless it is the same.
+QString TDocuSaveLoad::nameOfOlder(const QString& name) const {
+    const QString older = QString(name).insert(extensionAt(name), QStringLiteral(" (before the break)"));
+    return QFileInfo::exists(older) && digestOf(older) != digestOf(name) ? freeNameBeside(older) : older;
 }
 
 void TDocuSaveLoad::DSL_registerExtension(const QString& extension, const QString& description) {
@@ -168,7 +179,8 @@ Result TDocuSaveLoad::DSL_save(QWidget* parent, int arg) {
     const int format = DSL_appendExt(own, {});
     // Beside "show.bak" there may be a "show.KTD" that nobody has opened.
     if (!DSL_documentSaved() || own != name) return DSL_saveAs(parent, arg);
-    if (name == lastFile.first && QFileInfo::exists(name) && digestOf(name) != lastFile.second) {
+    const auto& [last, digest] = lastFile();
+    if (name == last && QFileInfo::exists(name) && digestOf(name) != digest) {
         const QString question =
             "%1 has been changed by somebody else since it was opened or saved here. Do you "
             "want to overwrite it?";
@@ -215,7 +227,7 @@ Result TDocuSaveLoad::ended(Result result, const QString& name, int format) {
         DSL_setDocumentDirty(true);
     } else if (format == 0) {
         DSL_setDocumentName(name);
-        lastFile = {name, digestOf(name)};
+        lastFile() = {name, digestOf(name)};
         entriesOfFile = entries();
         proposal.clear();
     }
@@ -319,6 +331,7 @@ Result TDocuSaveLoad::DSL_loadFile(QWidget* parent, const QString& name) { retur
 
 Result TDocuSaveLoad::load(QWidget* parent, int arg, QString name) {
     parent = parentOr(parent);
+    advice.clear();
     const bool wasDirty = DSL_documentDirty();
     const bool wasSaved = saved;
     if (const Result kept = DSL_discardCurrentDocument(parent, arg); kept != S_OK) return kept;
@@ -340,7 +353,10 @@ Result TDocuSaveLoad::load(QWidget* parent, int arg, QString name) {
     if (const Result open = DSL_okToLoad(parent, arg, file); open < 0) return keepDocument(open);
     {
         PersistentStream stream(&file);
-        if (const Result test = DSL_loadTest(stream, format); test != S_OK) return keepDocument(test);
+        if (const Result test = DSL_loadTest(stream, format); test != S_OK) {
+            advice = adviceAbout(name, test);
+            return keepDocument(test);
+        }
     }
     file.seek(0);
 

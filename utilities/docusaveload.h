@@ -42,6 +42,8 @@ public:
     Result DSL_loadFile(QWidget* parent, const QString& name);
     // Whether the user knows already why nothing was loaded last.
     bool DSL_loadFailureTold() const { return failureTold; }
+    // What is wrong with the file whose content was refused last, and what to do; goes below a message.
+    QString DSL_loadAdvice() const { return advice; }
     virtual Result DSL_saveAs(QWidget* parent, int arg);
     virtual void DSL_setDocumentDirty(bool on) { dirty = on; }
     virtual bool DSL_documentDirty() const { return dirty; }
@@ -88,6 +90,10 @@ protected:
     // Names what a file that is saved now would lack, if anything.
     virtual QString stillToCome() const { return {}; }
     virtual void olderFileKept(const QString& /*name*/) {}
+    // The file that was read or written here last: its name and digest.
+    using LastFile = std::pair<QString, QByteArray>;
+    // For a document that goes before its file does.
+    virtual LastFile& lastFile() { return ownLastFile; }
     // The document has none from now on.
     void forgetFile(const QString& proposedName = {});
 
@@ -95,6 +101,9 @@ protected:
 
 private:
     QString DSL_prompt() const;
+    qsizetype extensionAt(const QString& name) const;
+    QString freeNameBeside(const QString& name) const;
+    QString nameOfOlder(const QString& name) const;
     int DSL_appendExt(QString& name, const QString& selectedFilter) const;
     int formatOf(const QString& name, const QString& selectedFilter) const;
     QString captionFor(const QWidget* parent, const QString& otherwise);
@@ -112,9 +121,10 @@ private:
     bool failureTold = false;
     std::atomic<bool> saved = false; // has a file of format 0
     std::atomic<bool> keepsOlder = false;
-    std::pair<QString, QByteArray> lastFile; // that was read or written here: its name and digest
-    Entries entriesOfFile;                   // of that one
-    QString proposal;                        // of a name for a file that it doesn't have yet
+    LastFile ownLastFile;
+    Entries entriesOfFile; // of that one
+    QString proposal;      // of a name for a file that it doesn't have yet
+    QString advice;
     QStringList extensions;
     QStringList descriptions;
     int untitled = 1;

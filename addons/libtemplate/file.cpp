@@ -11,6 +11,8 @@
 #include <QFileInfo>
 #include <QIODevice>
 
+#include <map>
+
 namespace {
 
 constexpr char writtenBy[] = "TALVO V2 [WIN, 2.5.1.18]";
@@ -75,6 +77,11 @@ void CLibTemplateFile::DSL_setDocumentName(const QString& path) {
     TDocuSaveLoad::DSL_setDocumentName(path);
 }
 
+CLibTemplateFile::LastFile& CLibTemplateFile::lastFile() {
+    static std::map<int, LastFile> ofLibraries; // which outlive their windows
+    return ofLibraries[m_kind.number];
+}
+
 // ---- Commands
 
 void CLibTemplateFile::openDocument() {
@@ -93,7 +100,8 @@ void CLibTemplateFile::openDocument() {
     }
     if (result == S_OK || NS_Utilities::aborted(result) || DSL_loadFailureTold()) return;
     UserDialogs::current().fail(m_list, "Error",
-                                result == laterVersion ? "Version error." : "Different Kinds of Data!");
+                                (result == laterVersion ? "Version error." : "Different Kinds of Data!") +
+                                    DSL_loadAdvice());
 }
 
 bool CLibTemplateFile::mayBeSaved() const {

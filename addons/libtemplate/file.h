@@ -46,6 +46,9 @@ public:
     void DSL_setDocumentName(const QString& path) override;
     QString DSL_documentKind() override { return m_kind.fileTitle(); }
 
+protected:
+    LastFile& lastFile() override;
+
 private:
     struct Entry {
         int number;

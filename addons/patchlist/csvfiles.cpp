@@ -121,7 +121,7 @@ void readName(IMemAPI& api, const Line& line, QString text, std::vector<Paramete
 QString readNames(IMemAPI& api, const std::vector<Line>& lines, const QByteArrayList& rows,
                   std::vector<ParameterChange>& changes) {
     static const QRegularExpression form("^ *(_\\d\\d) *,(.{0,4})");
-    int strange = 0;
+    QStringList strange;
     for (qsizetype i = 0; i < rows.size(); ++i) {
         QByteArray row = rows[i];
         row.replace('\t', "");
@@ -132,10 +132,11 @@ QString readNames(IMemAPI& api, const std::vector<Line>& lines, const QByteArray
         if (match.hasMatch() && line != lines.end() && !isCut)
             readName(api, *line, match.captured(2), changes);
         else
-            ++strange;
+            strange << QString::fromLatin1(row);
     }
-    return strange ? tr("lines that name no channel, or end within a name, were left out: %1.").arg(strange)
-                   : QString();
+    return strange.isEmpty() ? QString()
+                             : tr("lines that name no channel, or end within a name, were left out: %1.")
+                                   .arg(strange.join("; "));
 }
 
 int valueOf(const Line& line, const QByteArray& code, int highest) {

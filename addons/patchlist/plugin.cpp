@@ -157,14 +157,26 @@ View PatchList::look(FollowedValues& values) {
 
 // ---- Files
 
-// Names are imported in any case.
 QString questionOf(const QStringList& changes) {
     constexpr int shown = 12;
     const auto more = changes.size() - shown;
     return PatchList::tr("These files also hold patches. They would change what is heard:") + "\n\n" +
            changes.mid(0, shown).join('\n') +
            (more > 0 ? '\n' + PatchList::tr("and %1 more").arg(more) : "") + "\n\n" +
-           PatchList::tr("Import the patches, too? With No, only the names are imported.");
+           PatchList::tr("Import the patches, too? No imports only the names, Cancel nothing.");
+}
+
+// No is the default. Escape calls everything off, and so does closing the window.
+int answerTo(QWidget* parent, const QString& title, const QString& text,
+             QMessageBox::StandardButtons besides = {}) {
+    const QPointer<QMessageBox> box =
+        new QMessageBox(QMessageBox::Warning, title, text,
+                        QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel | besides, parent);
+    box->setDefaultButton(QMessageBox::No);
+    const int answer = box->exec();
+    if (!box) return QMessageBox::Cancel;
+    delete box;
+    return answer;
 }
 
 QString PatchList::folder(const QString& caption, const QString& first, const QString& second) {
@@ -180,8 +192,8 @@ void PatchList::importFiles() {
     importFolder = from;
     const QString failures = csvfiles::importFrom(*memory(), from, [&](const QStringList& changes) {
         using enum csvfiles::Patches;
-        const bool may = UserDialogs::current().confirm(this, tr("Import CSV Files"), questionOf(changes));
-        return !alive ? Cancel : may ? Change : Keep;
+        const int answer = answerTo(this, tr("Import CSV Files"), questionOf(changes));
+        return answer == QMessageBox::Yes ? Change : answer == QMessageBox::No ? Keep : Cancel;
     });
     if (!failures.isEmpty() && alive) UserDialogs::current().warn(this, tr("Import CSV Files"), failures);
 }
@@ -193,14 +205,9 @@ void PatchList::exportFiles() {
     exportFolder = to;
     const QString failures = csvfiles::exportTo(*memory(), to, [&](const QString& file) {
         using enum csvfiles::Overwrite;
-        const QPointer<QMessageBox> box = new QMessageBox(
-            QMessageBox::Warning, tr("File already exists"),
-            tr("The file %1 already exists.\nDo you want to overwrite it?").arg(file),
-            QMessageBox::Yes | QMessageBox::YesToAll | QMessageBox::No | QMessageBox::Cancel, this);
-        box->setDefaultButton(QMessageBox::No);
-        const int answer = box->exec();
-        if (!box) return Cancel; // closed with its window
-        delete box;
+        const int answer = answerTo(this, tr("File already exists"),
+                                    tr("The file %1 already exists.\nDo you want to overwrite it?").arg(file),
+                                    QMessageBox::YesToAll);
         return answer == QMessageBox::Yes        ? Yes
                : answer == QMessageBox::YesToAll ? YesToAll
                : answer == QMessageBox::No       ? No

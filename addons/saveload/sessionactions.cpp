@@ -29,7 +29,8 @@ void openSession(IMemAPI& memory, TDocuSaveLoad& session, QWidget* parent) {
     QString reason;
     memory.MAPI_translateErrorCode(result, &reason);
     UserDialogs::current().warn(parent, {},
-                                QString("Load operation not complete due to an error.\n\n%1").arg(reason));
+                                QString("Load operation not complete due to an error.\n\n%1").arg(reason) +
+                                    session.DSL_loadAdvice());
 }
 
 // The session itself tells why it can't be saved.

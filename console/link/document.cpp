@@ -251,7 +251,8 @@ Result CorvanIMemAPIQObject::DSL_loadTest(QDataStream& stream, int format) {
     QStringList refused;
     const Result result = files.test(stream, format, refused);
     if (refused.isEmpty()) return result;
-    const QString question = QStringLiteral("A part of this file can't be read:\n\n%1\n\nOpen the rest?")
+    const QString question = QStringLiteral("A part of this file can't be read:\n\n%1\n\nOpen the rest? The "
+                                            "file stays as it is; an older copy may still have all.")
                                  .arg(shortened(refused, "and %1 more").join('\n'));
     return UserDialogs::current().confirm(api.MAPI_workspace(nullptr), DSL_caption(), question) ? S_OK
                                                                                                 : E_ABORT;

@@ -100,7 +100,10 @@ Result EditorState::openSession(const QString& path, QString* problem) {
     const Result result = session->DSL_loadFile(editor.userInterface().windows.workspace(), path);
     // Also after a failure: the windows may have been closed before.
     editor.userInterface().CS_restoreEditorWindows(true);
-    if (failed(result) && !NS_Utilities::aborted(result)) memory->MAPI_translateErrorCode(result, problem);
+    if (failed(result) && !NS_Utilities::aborted(result)) {
+        memory->MAPI_translateErrorCode(result, problem);
+        *problem += session->DSL_loadAdvice();
+    }
     return result;
 }
 

@@ -247,10 +247,11 @@ class Ending(stage.Test):
                 self.assertEqual(editor.process.wait(10), 0)
                 console.stop()
 
-    def test_a_midi_server_that_ends_amid_a_message_ends_nobody_else(self):
+    def test_a_midi_server_that_ends_or_a_file_that_may_not_grow_ends_nobody_else(self):
         editor = self.editor()
         editor.window('Untitled')
         editor.process.send_signal(signal.SIGPIPE)
+        editor.process.send_signal(signal.SIGXFSZ)
         self.assertEqual(editor.end(), (0, ''))
 
     def test_damaged_settings_are_told_and_set_aside(self):

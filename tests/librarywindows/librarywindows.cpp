@@ -238,10 +238,15 @@ TEST_F(LibraryWindows, EntriesMoveToAFileToTheDiskAndBack) {
     EXPECT_FALSE(get("onoffUndo").isEnabled()); // or this file would be saved with the entries of another
     EXPECT_EQ(user.said, QStringList());
 
-    // The file's entries outlive the window.
+    // The file's entries outlive the window, and so does what is known of it.
     open(lists, Scenes);
     EXPECT_EQ(get<CLabelDisplay>("lblDisplay").text(), "show.TVC");
     EXPECT_EQ(record(file(), 12), scene);
+    QFile theirs(user.file);
+    ASSERT_TRUE(theirs.open(QIODevice::Append) && theirs.write("a colleague's"));
+    theirs.close();
+    press("onoffFileSave");
+    EXPECT_TRUE(user.said.value(0).contains("has been changed by somebody else")) << user.said.size();
 }
 
 // A file may come from a console whose libraries are larger.
@@ -332,13 +337,15 @@ TEST_F(LibraryWindows, ADamagedFileLeavesTheEntriesAlone) {
         return user.said.join('\n').toStdString();
     };
     for (const int length : {1, 47, 60, 1320, 1330, 2627}) {
-        EXPECT_EQ(load(good.left(length)), "Error|Different Kinds of Data!") << length;
+        EXPECT_TRUE(
+            load(good.left(length)).starts_with("Error|Different Kinds of Data!\n\nThe file is damaged"))
+            << length;
         EXPECT_EQ(record(file(), 42), kept) << length;
     }
-    EXPECT_EQ(load(QByteArray(good).replace(8, 1, "\x03")), "Error|Version error.");
+    EXPECT_TRUE(load(QByteArray(good).replace(8, 1, "\x03")).starts_with("Error|Version error.\n\nA later"));
     QByteArray other = good;
     other[10] = 0x31; // an equalizer library
-    EXPECT_EQ(load(other), "Error|Different Kinds of Data!");
+    EXPECT_TRUE(load(other).ends_with("It holds: Input EQ Library"));
     EXPECT_EQ(record(file(), 42), kept);
     EXPECT_EQ(get<CLabelDisplay>("lblDisplay").text(), "good.TVC");
 }

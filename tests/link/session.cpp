@@ -276,10 +276,10 @@ TEST(SessionDocument, OpensTheRestOfADamagedFileIfTheUserWantsIt) {
         const char* what;
         QByteArray bytes;
         const char* told;
-    } cases[] = {{"a value", with(scene7 + 500, 77), "\n\nScene 7: Checksum error. (-2)\n\n"},
-                 {"its type", with(scene7 - 8, 9), "\n\nScene 7: Failure error."},
-                 {"a later version", with(library + 8, 3), "\n\nLibrary Number: Version error. (-9)\n\n"},
-                 {"a block's number", with(library + 25, 3), "\n\nLibrary Number: Parameter out of range"}};
+    } cases[] = {{"a value", with(scene7 + 500, 77), "\n\nScene 7: damaged\n\n"},
+                 {"its type", with(scene7 - 8, 9), "\n\nScene 7: damaged\n\n"},
+                 {"a later version", with(library + 8, 3), "\n\nLibrary Number: of a later version\n\n"},
+                 {"a block's number", with(library + 25, 3), "\n\nLibrary Number: damaged\n\n"}};
     for (const auto& [what, bytes, told] : cases) {
         SCOPED_TRACE(what);
         link.set(kInputEQ, kEQ4G, 6, 35);

@@ -149,7 +149,8 @@ TEST_F(PatchFiles, dontLeaveHalfOfAnOldName) {
     write("INNAME.CSV", "IN,NAME\r\n_02,Drum\r\n_03,\r\n_99,Vox\r\n");
     for (const int channel : {1, 2})
         for (const ParameterNamed& half : {name, rest}) desk.set(half, channel, Kick);
-    EXPECT_EQ(load(), "INNAME.CSV: lines that name no channel, or end within a name, were left out: 1.");
+    EXPECT_EQ(load(),
+              "INNAME.CSV: lines that name no channel, or end within a name, were left out: _99,Vox.");
     EXPECT_EQ(desk.get(name, 1), Drum);
     EXPECT_EQ(desk.get(name, 2), blanks); // emptied by the user
     for (const int channel : {1, 2}) EXPECT_EQ(desk.get(rest, channel), blanks);

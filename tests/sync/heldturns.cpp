@@ -376,7 +376,7 @@ TEST(HeldTurns, ArentHeldAfterARecallOfWhatBothHave) {
     for (const auto& [name, isBehind, late] : cases)
         for (const bool here : {true, false}) {
             SCOPED_TRACE(std::string(name) + (here ? ", here" : ", there"));
-            Stage stage;
+            Stage stage(0, {.handsRest = 300ms, .heldTurn = 30s, .pulse = 10s, .fadeUnit = Stage::fadeUnit});
             for (const auto& [scene, level] : {std::pair(1, after), std::pair(2, before)}) {
                 for (int i = 0; i < 4; ++i) stage.console.edit({kInputEQ, kEQ3G, i}, level);
                 stage.console.edit(gain, level);
@@ -443,11 +443,12 @@ TEST(HeldTurns, GoAlongWithTheirChannel) {
     Stage stage;
     for (int i = 0; i < 12; ++i) stage.console.edit({kInputFader, kFader, i}, 500 + 10 * i);
     stage.quiet();
+    stage.console.setValue({kInputFader, kFader, Stage::channel}, 100); // nobody here has heard of it
     stage.api->agreement().messageLost();
     stage.toConsole.become({.delay = 20ms});
     stage.notch(1);
     stage.console.command("ChCPMvCl", "CHMOVE__", {kInputs, Stage::channel, moved, 0});
-    EXPECT_TRUE(eventually([&] { return stage.levelThere({kInputFader, kFader, moved}) == 541; }));
+    EXPECT_TRUE(eventually([&] { return stage.levelThere({kInputFader, kFader, moved}) == 101; }));
     for (int i = Stage::channel; i < moved; ++i)
         EXPECT_EQ(stage.levelThere({kInputFader, kFader, i}), 510 + 10 * i);
 }

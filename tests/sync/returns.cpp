@@ -303,7 +303,7 @@ TEST(Return, WorkThatGotNowhereIsNotReplaced) {
 // The console loses its power while it is sent the session. What it had got by then is gone.
 TEST(Return, ATransferDoesNotOutlastTheConsolesPower) {
     for (const auto outage : {500ms, 1500ms}) {
-        Show show({.consoleSilence = 200ms, .handsRest = 5ms, .pulse = 20ms, .packetTaken = 1s});
+        Show show({.consoleSilence = 200ms, .handsRest = 5ms, .pulse = 20ms});
         show.console.setAliveEvery(20ms);
         std::jthread power;
         show.port.overhear([&, sent = 0](const QByteArray& message) mutable {
@@ -315,7 +315,9 @@ TEST(Return, ATransferDoesNotOutlastTheConsolesPower) {
                 show.console.setSilent(false);
             });
         });
+        const auto begun = std::chrono::steady_clock::now();
         EXPECT_NE(show.synchronise(true), S_OK);
+        EXPECT_LT(std::chrono::steady_clock::now() - begun, LinkTimes().packetTaken) << "none will be taken";
         eventually([] { return false; }, 300);
         EXPECT_TRUE(show.is(Online::Apart)) << show.line();
         EXPECT_EQ(show.value(kInputFader, kFader, 3), 600);

@@ -1,6 +1,7 @@
 #include "memapi/livemark.h"
 #include "tests/bytes.h"
 #include "tests/sync/evening.h"
+#include "tests/utilities/scripteddialogs.h"
 
 #include <QKeyEvent>
 #include <QTemporaryDir>
@@ -311,6 +312,7 @@ TEST(Unasked, ASessionStaysUnsavedUntilItsScenesHaveCome) {
     for (const bool forRecord : {false, true}) {
         SCOPED_TRACE(forRecord);
         const QTemporaryDir folder;
+        ScriptedDialogs user;
         std::atomic<bool> asked = false;
         Evening desk({.handsRest = 5ms, .question = 50ms, .pulse = 20ms, .nextPacket = 100ms});
         Evening::fill(desk.store.memory(), {{1, 100}});
@@ -328,6 +330,8 @@ TEST(Unasked, ASessionStaysUnsavedUntilItsScenesHaveCome) {
             EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
             EXPECT_TRUE(document.DSL_documentDirty()) << unplugged;
             EXPECT_TRUE(desk.line("notice").starts_with("Scenes or presets are still to come"));
+            EXPECT_EQ(document.DSL_discardCurrentDocument(nullptr, 0), E_ABORT);
+            EXPECT_TRUE(user.said.last().contains("\n\nScenes or presets are still to come"));
         }
         desk.console.setSilent(false);
         desk.console.sayAlive();

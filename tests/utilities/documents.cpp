@@ -134,15 +134,17 @@ TEST_F(Documents, AnExportLeavesNameAndState) {
     EXPECT_FALSE(document.DSL_documentSaved());
 }
 
-TEST_F(Documents, ADateInTheNameIsNoExtension) {
-    for (const char* name : {"Tour 25.12", "Tour 25.13", "Band feat. Anna", "show.txt", "show."}) {
+TEST_F(Documents, ADateOrANameBehindADotIsNoExtension) {
+    for (const char* name : {"Tour 25.12", "Tour 25.13", "Band feat. Anna", "Gala St.Anna", "Gala St.Martin",
+                             "show.txt", "show."}) {
         Document show;
         user.file = path(name);
         EXPECT_EQ(show.DSL_save(nullptr, 0), S_OK);
         user.answers = {UserDialogs::Yes};
     }
-    EXPECT_THAT(files(), testing::UnorderedElementsAre("Tour 25.12.KTD", "Tour 25.13.KTD",
-                                                       "Band feat. Anna.KTD", "show.KTD"));
+    EXPECT_THAT(files(),
+                testing::UnorderedElementsAre("Tour 25.12.KTD", "Tour 25.13.KTD", "Band feat. Anna.KTD",
+                                              "Gala St.Anna.KTD", "Gala St.Martin.KTD", "show.KTD"));
 }
 
 TEST_F(Documents, AFileOpenedInLowerCaseIsSavedToTheSameFile) {

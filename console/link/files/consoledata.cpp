@@ -1,6 +1,5 @@
 #include "console/link/files/consoledata.h"
 
-#include "console/link/display/errortext.h"
 #include "console/link/records.h"
 #include "console/SourceFiles/mem_mixer.h"
 
@@ -106,7 +105,8 @@ Result ConsoleData::read(const QByteArray& bytes, File file, CMixerMemory& memor
         const bool isLive = row->kind < 0 || found->tag == kLiveScene;
         Record record{&*row, found->tag == kLiveScene ? 0 : found->tag, !isLive};
         if (const Result refused = record.take(*found, memory); refused != S_OK) {
-            data.refused << describe(*row, found->tag) + ": " + errorText(refused);
+            data.refused << describe(*row, found->tag) +
+                                (refused == kLaterVersion ? ": of a later version" : ": damaged");
             if (result == S_OK) result = refused;
             continue;
         }

@@ -121,7 +121,10 @@ void Agreement::coupleSelections() {
 
 void Agreement::interrupted() {
     const ApiLocker lock(api.mutex());
-    if (transfer && !isApart()) part(kBrokeOff); // its rest might go to another console
+    if (transfer && !isApart()) {
+        part(kBrokeOff); // its rest might go to another console
+        api.requests().abort(kTimedOut);
+    }
     wasNotHeard();
     // A user who has saved the session means this console's show.
     if (standing == Standing::Filling && api.document().DSL_documentSaved()) happened(LinkEvent::Work);

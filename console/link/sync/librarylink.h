@@ -42,9 +42,8 @@ struct TBulkBlockInfo;
 // - A recall gets lost, or the console has no such scene: the console's mix counts. If the recall was made
 //   here, the mix is fetched at once and the status line says so for a minute; if there, the comparison finds
 //   it. In an outage, a recall made here parts the two.
-// - The cable is pulled amid a reorder: the packet under way is tried again for three minutes. Then the rest
-//   is given up and named: the new order is only here, and the console may lack a scene until the list's UNDO
-//   or a transfer sends it. If the port vanishes from this computer, the two part.
+// - The cable is pulled amid a reorder: once nothing was heard for ten seconds, the two part. The new
+//   order is only here, and the console may lack a scene until a transfer sends it.
 // - After an outage, the list's UNDO still takes back a store made here: it sends the console the entry from
 //   before. (The last recall can't be taken back after that.) If the console's user takes back a store, the
 //   editor can't tell of which scene: all are compared, and that one differs.
