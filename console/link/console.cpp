@@ -201,7 +201,10 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     const bool isTaken = moving->take(address, theirs) | held->take(address, theirs, its);
     const bool isForOthers = isTaken || its.kind != Questions::Answer::None;
     const bool isCompared = agreeing->comparer().takesAnswer(address, theirs, its, answer);
-    if (its.kind == Questions::Answer::Ends) goOn();
+    if (its.kind == Questions::Answer::Ends) {
+        agreeing->wasHeard(its.question->touches);
+        goOn();
+    }
     if (isCompared || isForOthers) return;
     const Agreement::Acting hand(*agreeing, answer ? Agreement::Hand::Taken : Agreement::Hand::There);
     if (!answer && (changesOthers(address) || isOneForAll(address.module)))

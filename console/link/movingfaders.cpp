@@ -110,7 +110,7 @@ std::vector<MovingFaders::Sign> MovingFaders::signsOf(std::span<const std::vecto
     return signs;
 }
 
-void MovingFaders::recalled(bool isByThisUser) {
+void MovingFaders::recalled(bool isByThisUser, bool mixWasSame) {
     if (!api.fullyOnline()) return;
     api.heldTurns().doubtAll();
     using enum Recall::DoneBy;
@@ -128,7 +128,7 @@ void MovingFaders::recalled(bool isByThisUser) {
     if (next.by == Signs) next.signs = signsOf(next.earlier);
     if (!recall && next.earlier.empty()) { // which changes nothing, unless the console had another mix
         next.by = News;
-        next.changesNumber = api.agreement().mixWasSame();
+        next.changesNumber = mixWasSame;
     }
     begin(std::move(next));
     if (isByThisUser) behindRecall = recall->question;

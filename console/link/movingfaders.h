@@ -30,8 +30,8 @@ public:
 
     // ---- Recalls of the mix
 
-    void recalled(bool isByThisUser); // on both sides
-    void recalledElsewhere();         // the console has another mix, which is still to come
+    void recalled(bool isByThisUser, bool mixWasSame); // on both sides
+    void recalledElsewhere();                          // the console has another mix, which is still to come
     // Whether the console may still be at a recall, so that what it tells proves nothing.
     bool isRecalling() const { return recall.has_value(); }
     // Whether the console was seen to have another mix than here. Otherwise both have the scene, and no hand

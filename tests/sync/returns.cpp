@@ -1,4 +1,5 @@
 #include "console/SourceFiles/rules/channelcopypaste.h"
+#include "memapi/paramtext.h"
 #include "tests/sync/desk.h"
 
 #include <QTemporaryDir>
@@ -121,6 +122,70 @@ TEST(Return, ASceneThatIsRecalledAtOnceIsFollowed) {
     show.quiet();
     EXPECT_FALSE(show.is(Online::Apart)) << show.line();
     EXPECT_EQ(show.value(kInputFader, kFader, 3), 200);
+}
+
+// By itself, none of the many recalled values tells whether the console still has a mix.
+TEST(Return, ARecallRightBeforeABreakHoldsUpNothing) {
+    for (const auto& [isHeard, next] : {std::pair(true, 2), {true, 0}, {false, 2}}) {
+        SCOPED_TRACE(testing::Message() << isHeard << next);
+        Show show;
+        show.fromConsole.become({.delay = 1ms});
+        {
+            const Comparer::Pause noTimeToCompare(show.api->agreement().comparer());
+            if (!isHeard) show.toConsole.cut(1h);
+            {
+                const MemLocker lock(*show.api);
+                show.library(0).Recall(0, 0, 1, Change::All);
+                show.api->agreement().gather();
+                show.api->questions().ask(); // the answer proves that it got there
+            }
+            eventually([] { return false; }, 50);
+            show.api->switchOnline(0, Online::Answers);
+            show.toConsole.cut(0ms);
+        }
+        show.console.meanwhile([&] { recallThere(show.store.memory(), next); });
+        show.api->document().consoleResponded();
+        EXPECT_TRUE(eventually([&] { return show.is(Online::InStep) || show.is(Online::Apart); }));
+        const bool isFollowed = isHeard && next;
+        EXPECT_EQ(show.is(Online::Apart), !isFollowed) << show.line();
+        EXPECT_EQ(show.value(kInputFader, kFader, 3), isFollowed ? 200 : 100);
+    }
+}
+
+// It gets there, and doesn't count as done during the break.
+TEST(Return, AnActBeforeTheMixHasComePartsNobody) {
+    Show show;
+    const auto link = [&](int group) {
+        CMixerMemory& theirs = show.store.memory();
+        theirs.SetValueOf(kGroupSelectorMask, 0, 0, 0x3F, Change::None);
+        for (const int channel : {3, 4})
+            theirs.SetValueOf(kGroupID_Input, channel, kGroupID, group, Change::None);
+    };
+    const auto call = [&](QStringView text) {
+        for (const short part : {kNameShort1, kNameShort2})
+            show.store.memory().SetValueOf(kNameInputChannel, 3, part,
+                                           int(packCharacters(text, part - kNameShort1)), Change::None);
+    };
+    show.console.meanwhile([&] { link(1), call(u"Vocal 1"); });
+    EXPECT_EQ(show.synchronise(false), S_OK);
+    show.quiet();
+    show.fromConsole.become({.secondsPerByte = 1.0 / 3125});
+    show.api->switchOnline(0, Online::Answers);
+    show.console.meanwhile([&] { link(0), call(u"Kick Drm"); });
+    show.api->document().consoleResponded();
+    ASSERT_TRUE(eventually([&] { return show.api->fullyOnline(); }));
+    show.set(kInputFader, kFader, 3, 500);
+    show.api->MAPI_setParameterText(kNameInputChannel, kNameShort1, kNameShort2, 3, "Vocal 9", Change::All,
+                                    1);
+    eventually([] { return false; }, 1500);
+    show.fromConsole.become({});
+    EXPECT_EQ(show.difference(), "");
+    EXPECT_FALSE(show.is(Online::Apart)) << show.line();
+    EXPECT_EQ(show.value(kInputFader, kFader, 3), 500);
+    EXPECT_EQ(show.value(kInputFader, kFader, 4), 600);
+    QString name;
+    show.api->MAPI_parameterText(&name, kNameInputChannel, kNameShort1, kNameShort2, 3, nullptr);
+    EXPECT_EQ(name.toStdString(), "Vocal 9");
 }
 
 TEST(Return, TheFileFromBeforeABreakIsKept) {

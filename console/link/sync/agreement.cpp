@@ -93,7 +93,11 @@ void Agreement::join() {
     if (!isApart()) return;
     gather(); // or what was done before would count as done since
     happened(LinkEvent::Joining);
-    since = {.missed = true, .from = ledger.touches(), .itsMixIsFound = api.fullyOnline(), .fills = true};
+    since = {.missed = true,
+             .from = ledger.touches(),
+             .back = ~0u,
+             .itsMixIsFound = api.fullyOnline(),
+             .fills = true};
     api.heldTurns().doubtAll();
 }
 
@@ -101,7 +105,8 @@ void Agreement::join() {
 void Agreement::startAnew(bool withLibraries) {
     ledger.startAnew(Clock::now(), withLibraries);
     since = {};
-    doneUnheard = restIsToCome = false;
+    lastDone = 0;
+    restIsToCome = false;
 }
 
 void Agreement::coupleSelections() {
@@ -135,7 +140,7 @@ void Agreement::interrupted() {
     }
     since.itsMixIsFound = since.anyIsTaken = false;
     happened(LinkEvent::Break);
-    ledger.interrupted();
+    ledger.interrupted(std::exchange(since.back, ~0u), heard);
     api.libraryLink().forgetPending();
     messageLost();
 }
@@ -151,9 +156,14 @@ void Agreement::messageLost() {
     reconsider();
 }
 
+void Agreement::wasHeard(unsigned asked) {
+    heard = std::max(heard, asked);
+    since.back = std::min(since.back, asked);
+}
+
 // Changes that can't have got to the console were made in a break.
 void Agreement::wasNotHeard() {
-    if (std::exchange(doneUnheard, false) && holdsNoWork(standing))
+    if (std::exchange(lastDone, 0) > heard && holdsNoWork(standing))
         part(QStringLiteral("what was done here didn't get to the console"));
 }
 
@@ -359,10 +369,7 @@ void Agreement::touch(const SharedItem& item, Hand by) {
     const auto* const address = std::get_if<ParamAddress>(&item);
     if (address) ledger.overtake(*address, by);
     ledger.touch(item, by, Clock::now());
-    if (isInAdvance) {
-        doneUnheard = true;
-        lastDone = ledger.touches();
-    }
+    if (isInAdvance) lastDone = ledger.touches();
     // A command isn't kept by either side.
     const bool isKept = address && !isTrigger(address->module, address->parameter);
     if (isKept && by == Hand::Here) ledger.want(*address, valueHere(*address));
@@ -433,9 +440,10 @@ void Agreement::renumbered(const Marks& before) {
 }
 
 void Agreement::recalled(const RecordNumber& live) {
-    if (live == kMix) api.movingFaders().recalled(acting == Hand::Here);
+    const bool wasSame = mixWasSame();
+    gather(); // so that the next answer proves that the console has heard of it
+    if (live == kMix) api.movingFaders().recalled(acting == Hand::Here, wasSame);
     since.itsMixIsFound |= live == kMix; // a user has chosen it
-    gather();
     ledger.overtake(live);
     ledger.wantNothing();
 }

@@ -135,8 +135,14 @@ public:
     // After a break the console may come back without a mix, or be a new one. Nothing of it is followed
     // before one setting is found that somebody has made there.
     bool mayHaveLostItsMix() const;
-    void foundItsMix() { since.itsMixIsFound = true; }
+    void foundItsMix() {
+        since.itsMixIsFound = true;
+        ledger.askForAll();
+    }
     bool wasChangedSince(const ParamAddress& value) const { return ledger.isOvertaken(value, since.from); }
+    // Of this user's acts that the console hadn't heard of before the break: whether this one came before it
+    // answered again.
+    bool wasInBreak(unsigned act) const { return act <= since.back; }
     Console consoleThere() const { return since.console; }
     void recognise(Console now);
     bool isExplained() const { return since.explained || since.fills || holdsNoWork(standing); }
@@ -152,8 +158,9 @@ public:
 
     // ---- The console's answers, under the API lock
 
-    // The console has answered a question with so many touches before it, or none at all.
-    void wasHeard(unsigned asked) { doneUnheard &= asked < lastDone; }
+    // The console has answered a question with so many touches before it, and so has heard of these, or of
+    // none at all.
+    void wasHeard(unsigned asked);
     void wasNotHeard();
     void learn(const ParamAddress& address, int theirs); // what only the console knows
     void answered(const ParamAddress& setting);          // that was asked for by itself
@@ -220,6 +227,7 @@ private:
     struct SinceMixWasProven {
         bool missed = false; // something from the console, perhaps
         unsigned from = 0;   // after so many touches
+        unsigned back = 0;   // after a break, so many before it answered again; until then, all
         bool itsMixIsFound = false;
         bool anyIsTaken = false; // of its mix
         Console console = Console::Unknown;
@@ -227,9 +235,8 @@ private:
         bool explained = false; // whatever the mix differs in
         bool fills = false;     // the console's counts, whoever it is, and the rest is still to come
     } since;
-    // In a session that waits for the console's mix: this user's last act isn't known to have got there.
-    bool doneUnheard = false;
-    unsigned lastDone = 0;
+    unsigned heard = 0;          // touches of which the console knows
+    unsigned lastDone = 0;       // by this user, in a session that waits for the console's mix
     bool restIsToCome = false;   // of the libraries, after a break: from the same console only
     bool entriesAreKnown = true; // which ones the console has whose mix an untouched session has taken
     bool recallWasKnown = true;  // as the windows were told

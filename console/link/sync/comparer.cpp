@@ -268,6 +268,10 @@ bool Comparer::learn(std::span<const ParamAddress> addresses, std::stop_token st
 void Comparer::identify(std::stop_token stop) {
     // The formats of the slots follow from the sampling rate, once it is known which cards are there.
     const auto others = std::span(SyncLists::initialPrologue).subspan(SyncLists::identity.size());
+    const unsigned before = [this] {
+        const ApiLocker lock(api.mutex());
+        return api.blocks().count();
+    }();
     bool answered = false;
     // Without any answer, each of many questions would wait in vain. But an old console doesn't know every
     // value.
@@ -286,7 +290,9 @@ void Comparer::identify(std::stop_token stop) {
     busy = isBusy;
     identified = answered && !busy;
     if (identified) agreement.recognise(Console::Named);
-    unanswered = answered ? 0 : unanswered + 1;
+    // Answers come behind a record that was asked for before.
+    const bool tellsMore = api.blocks().count() != before;
+    unanswered = answered ? 0 : tellsMore ? unanswered : unanswered + 1;
     if (unanswered) agreement.wasNotHeard();
     if (!identified) notBefore = Clock::now() + api.times.pulse;
     agreement.settle();

@@ -178,7 +178,7 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     if (differences.empty())
         return canBeSame ? proveLive(item, asked) : ledger.name(item, asked, Clock::now());
     if (agreement.mayHaveLostItsMix()) {
-        if (item != SharedItem(kMix)) return ledger.touch(item, Hand::Taken, Clock::now());
+        if (item != SharedItem(kMix)) return ledger.askOnlyFor(kMix, Clock::now());
         return agreement.part(
             QStringLiteral("the console has an empty mix: Re-Synchronize can send it yours"));
     }
@@ -254,11 +254,16 @@ void Judge::proveLive(const SharedItem& item, unsigned asked) {
 LiveDifference Judge::whatIsKnownOf(const SharedItem& item, std::span<const ValueDifference> differences,
                                     int times) {
     const auto isOurs = [&](const ValueDifference& each) { return isLostThere(item, each); };
+    const auto isUnheard = [&](const ValueDifference& each) {
+        const auto act = ledger.lastActOn(each.address);
+        return isOurs(each) && (!act || agreement.wasInBreak(*act));
+    };
     const bool expected = isExpected(item, differences);
     // Be it judged now, or once the console has told who it is. After a break all is compared anyway.
     if (!expected && agreement.stands() != Standing::Interrupted) ledger.suspect();
     return {.values = agreement.takenFromStranger() + int(differences.size()),
             .changedHere = std::ranges::any_of(differences, isOurs),
+            .unheard = std::ranges::any_of(differences, isUnheard),
             .single = std::holds_alternative<ParamAddress>(item),
             .times = times,
             .recall = std::ranges::any_of(differences, tellsWhatSounds, &ValueDifference::address),

@@ -56,7 +56,7 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
     state.attempts = state.looks = 0;
     if (by == Hand::Nobody) return;
     state.by = by;
-    state.changedHere |= by == Hand::Here;
+    if (by == Hand::Here) state.actHere = newest;
     lastTouchAt = now;
 }
 
@@ -93,8 +93,14 @@ void Ledger::askFirst(const ParamAddress& address, Hand by, Time now) {
     items[address].urgent = true;
 }
 
-void Ledger::interrupted() {
-    for (auto& [item, state] : items) state.bond = state.bondOfReplaced = Bond::Unknown;
+void Ledger::interrupted(unsigned after, unsigned upTo) {
+    for (auto& [item, state] : items) {
+        state.bond = state.bondOfReplaced = Bond::Unknown;
+        if (isEntry(item) || !state.actHere || *state.actHere <= after || *state.actHere > upTo) continue;
+        if (state.by == Hand::Here) state.by = Hand::Nobody;
+        state.actHere.reset();
+        state.wanted.reset();
+    }
     failing.clear();
     perByte = {}; // the next cable may be another one
 }
@@ -149,7 +155,7 @@ bool Ledger::close(const SharedItem& item, unsigned asked, Time now) {
     if (state.open && openInMix + openEntries == 1) mixFrom = std::max(mixFrom, now + times.pulse);
     setOpen(item, state, false, now);
     state.by = Hand::Nobody;
-    state.changedHere = false;
+    state.actHere.reset();
     state.looks = 0;
     state.wanted.reset();
     state.touchedAt = state.lookAt = {};
@@ -310,6 +316,11 @@ Ledger::Hand Ledger::handOn(const SharedItem& item) const {
     return found == items.end() ? Hand::Nobody : found->second.by;
 }
 
+std::optional<unsigned> Ledger::lastActOn(const SharedItem& item) const {
+    const auto found = items.find(item);
+    return found == items.end() ? std::nullopt : found->second.actHere;
+}
+
 std::optional<Ledger::Wish> Ledger::wanted(const SharedItem& item) const {
     const auto found = items.find(item);
     return found == items.end() ? std::nullopt : found->second.wanted;
@@ -399,7 +410,7 @@ Ledger::Rank Ledger::rankOf(const SharedItem& item, const State& state) {
 bool Ledger::comesWithItsRecord(const SharedItem& item, const State& state,
                                 const std::set<SharedItem>& joined) const {
     if (!state.within || state.within == item || !isOpen(*state.within)) return false;
-    return !state.urgent && (!state.changedHere || joined.contains(*state.within));
+    return !state.urgent && (!state.actHere || joined.contains(*state.within));
 }
 
 bool Ledger::isLong(const State& state) const { return mayTakeOnCable(state.bytes) > times.handsRest; }

@@ -53,6 +53,7 @@ public:
     const std::set<RecordNumber>& awaited() const { return replaced; } // records that are still to come
     // Nothing else is asked before this has come, which tells whose console or whose mix it is.
     void askOnlyFor(const RecordNumber& record, Time now);
+    void askForAll() { alone.reset(); } // again: something else has told
     bool isAskedAlone(const RecordNumber& record) const { return alone == record; }
     // A hand may turn this value at once, so it is asked for ahead of its record.
     void askFirst(const ParamAddress& address, Hand by, Time now);
@@ -63,8 +64,9 @@ public:
     void openAll(Time now);
     // Something differed that nobody is known to have touched, and so may what was proven before it.
     void suspect() { suspicious = true; }
-    // After a break nothing is known of the console's entries, nor of what it doesn't answer.
-    void interrupted();
+    // After a break nothing is known of the console's entries, nor of what it doesn't answer. Of this user's
+    // acts with these numbers it had heard: what differs from them now was changed there.
+    void interrupted(unsigned after, unsigned upTo);
     // The console may hold another show. No entry is common until it is proven, but for those being sent.
     void doubtEntries(Time now);
     // Opens the whole mix. What nobody has touched counts as changed by this hand.
@@ -114,6 +116,7 @@ public:
     bool openedSince(const SharedItem& item, unsigned asked) const;
     bool isOvertaken(const SharedItem& item, unsigned asked) const;
     Hand handOn(const SharedItem& item) const;
+    std::optional<unsigned> lastActOn(const SharedItem& item) const; // by this user, until it is proven
     // Whether anything is known to have happened to the item since it was proven.
     bool isTouched(const SharedItem& item) const;
     bool mixIsProven() const { return openInMix == 0; }
@@ -151,7 +154,7 @@ private:
         std::optional<SharedItem> within;
         bool open = false;
         Hand by = Hand::Nobody;
-        bool changedHere = false; // since it was proven, whoever touched it after that
+        std::optional<unsigned> actHere; // number of the last one since it was proven
         std::optional<Wish> wanted;
         unsigned opened = 0; // number of the last time that it wasn't just taken from the console
         bool urgent = false;

@@ -24,16 +24,17 @@ public:
         ++number;
     }
     bool take(std::span<const std::uint8_t> body) {
-        more = true; // also of one that nobody awaits any more
+        ++packets; // also of one that nobody awaits any more
         return taker && taker(body);
     }
-    unsigned ticket() const { return number; }            // another one for each who awaits a block
-    bool arrives() { return std::exchange(more, false); } // some of it has come since the last call
+    unsigned ticket() const { return number; } // another one for each who awaits a block
+    unsigned count() const { return packets; } // that have come
+    // Whether some has come since the last call.
+    bool arrives() { return std::exchange(seen, packets) != packets; }
 
 private:
     Taker taker;
-    bool more = false;
-    unsigned number = 0;
+    unsigned number = 0, packets = 0, seen = 0;
 };
 
 // Moves whole records between editor and console, packet by packet, and asks which entries there are. Not

@@ -100,6 +100,7 @@ enum class Console {
 struct LiveDifference {
     int values = 1;           // with those that were just taken
     bool changedHere = false; // one of them, last of all
+    bool unheard = false;     // and the console may never have heard of that
     bool single = false;      // it was asked for by itself, not with its record
     int times = 1;            // in a row that the console has given this very answer
     bool recall = false;      // another scene sounds there
