@@ -38,9 +38,9 @@ public:
     // Under which numbers the console's users have stored entries in a library, when it says. Waits for its
     // answer.
     virtual std::optional<std::vector<int>> MAPI_consoleEntries(int kind, std::stop_token stop) = 0;
-    // Whether anybody has made a setting in the console's mix; false until it says. Waits for its answers,
-    // which take long where it holds an initial mix on a slow cable.
-    virtual bool MAPI_consoleHasMix(std::stop_token stop) = 0;
+    // Whether anybody has made a setting in the console's mix, when it says. Waits for its answers, which
+    // take long where it holds an initial mix on a slow cable. Online nobody needs to ask.
+    virtual std::optional<bool> MAPI_consoleHasMix(std::stop_token stop) = 0;
 
     // The value of this very parameter that reads as the number shown, or comes nearest: what effects show
     // depends on their type. For others as MAPI_valueFromDisplay.

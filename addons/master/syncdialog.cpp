@@ -22,6 +22,7 @@
 #include <QRadioButton>
 
 #include <algorithm>
+#include <functional>
 #include <ranges>
 
 using NS_Utilities::TDocuSaveLoad;
@@ -60,7 +61,11 @@ constexpr struct {
 
 TDocuSaveLoad* sessionOf(const IMemAPI& memory) { return dynamic_cast<TDocuSaveLoad*>(memory.MAPI_qself()); }
 
-LibraryEntries entriesIn(IMemAPI& memory) {
+bool isUsed(const QObject& entry) { return entry.property("lib_valid").toBool(); }
+bool isAnotherThere(const QObject& entry) { return !entry.property("lib_title_there").toString().isNull(); }
+
+// The numbers of those here of which this is true.
+LibraryEntries entriesIn(IMemAPI& memory, const std::function<bool(const QObject&)>& isMeant) {
     LibraryEntries all;
     const MemLocker lock(memory);
     for (const auto& kind : kinds) {
@@ -69,10 +74,22 @@ LibraryEntries entriesIn(IMemAPI& memory) {
         for (int number = range.lastFixed + 1; number <= range.highest; ++number) {
             QObject* entry = nullptr;
             memory.MAPI_libraryInfo(kind.library, number, &entry, nullptr, false, 0);
-            if (entry && entry->property("lib_valid").toBool()) all[kind.library].push_back(number);
+            if (entry && isMeant(*entry)) all[kind.library].push_back(number);
         }
     }
     return all;
+}
+
+// Whether the console has entries of which nobody knows if they are the same as here.
+bool mayDiffer(IMemAPI& memory, const LibraryEntries& there) {
+    const auto isUnknown = [linked = isLinked(memory)](const QObject& entry) {
+        return isUsed(entry) && !isAnotherThere(entry) && (!linked || entry.property("lib_unsure").toBool());
+    };
+    return std::ranges::any_of(entriesIn(memory, isUnknown), [&](const auto& unknown) {
+        const auto found = there.find(unknown.first);
+        return found != there.end() &&
+               std::ranges::find_first_of(unknown.second, found->second) != unknown.second.end();
+    });
 }
 
 QString counted(std::size_t entries, const char* one) {
@@ -97,16 +114,17 @@ QString namesOf(const std::vector<int>& scenes) {
            (scenes.size() > named ? QString(" and %1 more").arg(scenes.size() - named) : "");
 }
 
-// Names the entries that nothing takes the place of: "scene #005, 41 input channel presets".
-QString lossOf(const LibraryEntries& replaced, const LibraryEntries& by) {
+// Names the entries that nothing takes the place of, or another one: "scene #005, 41 input channel presets".
+QString lossOf(const LibraryEntries& replaced, const LibraryEntries& by, const LibraryEntries& others) {
     QStringList names;
     for (const auto& [library, entry] : kinds) {
         const auto in = [library = library](const LibraryEntries& all) {
             const auto found = all.find(library);
             return found == all.end() ? std::vector<int>() : found->second;
         };
-        std::vector<int> lost;
-        std::ranges::set_difference(in(replaced), in(by), std::back_inserter(lost));
+        std::vector<int> same, lost;
+        std::ranges::set_difference(in(by), in(others), std::back_inserter(same));
+        std::ranges::set_difference(in(replaced), same, std::back_inserter(lost));
         if (!lost.empty()) names << (library == kSceneLibrary ? namesOf(lost) : counted(lost.size(), entry));
     }
     return names.join(", ");
@@ -160,7 +178,7 @@ AskUser2Sync::AskUser2Sync(AddOn& addOn, QWidget* parent)
     replaced->setAlignment(Qt::AlignTop | Qt::AlignLeft);
     // Else OK moves away from the mouse when the other way is chosen, or the console's scenes are counted.
     replaced->setFixedWidth(64 * replaced->fontMetrics().averageCharWidth());
-    replaced->setMinimumHeight(9 * replaced->fontMetrics().lineSpacing());
+    replaced->setMinimumHeight(10 * replaced->fontMetrics().lineSpacing());
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     auto* all = new QVBoxLayout(this);
@@ -174,6 +192,7 @@ AskUser2Sync::AskUser2Sync(AddOn& addOn, QWidget* parent)
 }
 
 void AskUser2Sync::memoryAttached(IMemAPI& api) {
+    api.MAPI_signalSlot(SIGNAL(onlineChanged(bool)), this, SLOT(handle_onlineChanged(bool)), true);
     IPrefsQuery* const preferences = api.MAPI_prefs();
     if (!preferences) return;
     const auto kept = [preferences](int id, bool otherwise) {
@@ -218,22 +237,39 @@ bool AskUser2Sync::mayStart() {
     return true;
 }
 
+// Comes with each sign of life, too. An answer may have got lost, and the console's user may begin a mix
+// while the question stands. What the console had before a silence says nothing any more.
+void AskUser2Sync::handle_onlineChanged(bool) {
+    if (!isVisible()) return;
+    if (consoleAnswers(*memory())) return countThere();
+    consoleHasMix.reset();
+    consoleEntries.reset();
+    showConsequence();
+}
+
+bool AskUser2Sync::thereIsAMix() const { return consoleHasMix.value_or(isLinked(*memory())); }
+
 void AskUser2Sync::countThere() {
     IMemAPIxtnd* const extended = memory()->MAPI_xtnd(nullptr);
-    if (!extended) return;
+    if (!extended || isCounting || (thereIsAMix() && consoleEntries)) return;
+    isCounting = true;
     counting = std::jthread([this, extended](std::stop_token stop) {
         postToGui(this, [this, hasMix = extended->MAPI_consoleHasMix(stop)] {
             consoleHasMix = hasMix;
             showConsequence();
         });
-        LibraryEntries all;
-        for (const auto& kind : kinds) {
-            auto entries = extended->MAPI_consoleEntries(kind.library, stop);
-            if (!entries) return;
-            all[kind.library] = std::move(*entries);
-        }
-        postToGui(this, [this, all = std::move(all)] {
+        const auto count = [&]() -> std::optional<LibraryEntries> {
+            LibraryEntries all;
+            for (const auto& kind : kinds) {
+                auto entries = extended->MAPI_consoleEntries(kind.library, stop);
+                if (!entries) return {};
+                all[kind.library] = std::move(*entries);
+            }
+            return all;
+        };
+        postToGui(this, [this, all = count()] {
             consoleEntries = all;
+            isCounting = false;
             showConsequence();
         });
     });
@@ -244,25 +280,30 @@ void AskUser2Sync::countThere() {
 void AskUser2Sync::showConsequence() {
     if (!memory()) return;
     replaced->setText(consequence());
-    const bool isHarmless = !toConsole->isChecked() && consoleHasMix.value_or(isLinked(*memory()));
+    const bool isHarmless = !toConsole->isChecked() && thereIsAMix();
     buttons->button(isHarmless ? QDialogButtonBox::Ok : QDialogButtonBox::Cancel)->setDefault(true);
 }
 
 // The console's entries may not be known yet.
 QString AskUser2Sync::consequence() const {
     const bool sends = toConsole->isChecked(), withLibraries = libraries->isChecked();
-    const auto here = withLibraries ? std::optional(entriesIn(*memory())) : std::nullopt;
+    const auto here = withLibraries ? std::optional(entriesIn(*memory(), isUsed)) : std::nullopt;
     const auto there = withLibraries ? consoleEntries : std::nullopt;
     QStringList told;
     if (QString why = memory()->MAPI_qself()->property("difference").toString();
         !why.isEmpty() && memory()->MAPI_online() & Online::Apart)
         told << why.replace(0, 1, why[0].toUpper()) + '.';
+    if (consoleHasMix)
+        told << (*consoleHasMix ? "There is a mix at the console." : "The console's mix is empty.");
     told << (sends ? QString("What is heard changes to %1 at once.").arg(nameHere())
                    : "What is heard stays as it is.");
-    if (!sends && !consoleHasMix.value_or(true)) told << "The console's mix is empty.";
-    if (here && there)
-        if (const QString lost = sends ? lossOf(*there, *here) : lossOf(*here, *there); !lost.isEmpty())
+    if (here && there) {
+        const LibraryEntries others = entriesIn(*memory(), isAnotherThere);
+        const QString lost = sends ? lossOf(*there, *here, others) : lossOf(*here, *there, others);
+        if (!lost.isEmpty())
             told << QString(sends ? "The console loses %1." : "This session loses %1.").arg(lost);
+        if (mayDiffer(*memory(), *there)) told << "Others may differ under the same number.";
+    }
     told << QString("Replaced %1: mix, %2%3.")
                 .arg(sends ? "there" : "here",
                      withLibraries ? "libraries" + countOf(sends ? there : here) + ", " : QString(),

@@ -44,10 +44,14 @@ public:
 protected:
     void memoryAttached(IMemAPI& api) override;
 
+private slots:
+    void handle_onlineChanged(bool);
+
 private:
     // The question
     bool mayStart(); // what was chosen is kept
     void countThere();
+    bool thereIsAMix() const; // at the console, as far as is known
     void showConsequence();
     QString consequence() const;
     QString nameHere() const;
@@ -67,6 +71,7 @@ private:
     QDialogButtonBox* const buttons;
     std::optional<LibraryEntries> consoleEntries;
     std::optional<bool> consoleHasMix; // that anybody has worked at
+    bool isCounting = false;
     std::jthread counting;
 
     SharedSyncSelection selection; // everything without one

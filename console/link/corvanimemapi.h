@@ -235,7 +235,7 @@ public:
                             IMPClientProgressHandler* handler, Result* result,
                             QProgressDialog* dialog) override;
     std::optional<std::vector<int>> MAPI_consoleEntries(int kind, std::stop_token stop) override;
-    bool MAPI_consoleHasMix(std::stop_token stop) override;
+    std::optional<bool> MAPI_consoleHasMix(std::stop_token stop) override;
     Result MAPI_readBulkBlock(int flag, int kind, int entry, int reserved, void* buffer, unsigned size,
                               unsigned* recordSize) override;
     Result MAPI_writeBulkBlock(int kind, int entry, int reserved, const void* data, unsigned size,

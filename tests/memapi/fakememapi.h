@@ -129,7 +129,7 @@ public:
         return E_NOTIMPL;
     }
     std::optional<std::vector<int>> MAPI_consoleEntries(int, std::stop_token) override { return {}; }
-    bool MAPI_consoleHasMix(std::stop_token) override { return true; }
+    std::optional<bool> MAPI_consoleHasMix(std::stop_token) override { return true; }
     int MAPI_parameterFromDisplay(short, short, short, int, float) override { return 0; }
     std::optional<QString> MAPI_effectValueText(short, short, short, int) override { return {}; }
     int MAPI_effectTypeIndex(const char*, unsigned*, Result*) override { return -1; }

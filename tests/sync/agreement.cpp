@@ -896,7 +896,8 @@ TEST(InAgreement, SaysWhatTheConsoleNeverAnswered) {
     store();
     EXPECT_FALSE(eventually(told, 700));
     desk.console.setHearingFault(SimConsole::Fault::Drop, 0);
-    desk.goOnline();
+    desk.console.sayAlive(); // they are online for a moment only, as something was done here before
+    ASSERT_TRUE(eventually([&] { return bool(desk.api->MAPI_online() & Online::Apart); }));
     ASSERT_EQ(desk.synchronise(false), S_OK);
     store();
     EXPECT_FALSE(eventually(told, 700));

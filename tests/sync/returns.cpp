@@ -77,7 +77,7 @@ TEST(Return, OfAConsoleWithAnInitialMixIsNotFollowed) {
              recallThere(theirs, 0);
              theirs.SetValueOf(kInputEQ, 3, kEQ1G, 5, Change::None);
          },
-         false},
+         true},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.story);
@@ -87,7 +87,7 @@ TEST(Return, OfAConsoleWithAnInitialMixIsNotFollowed) {
         EXPECT_EQ(show.is(Online::Apart), c.isInitial) << show.line();
         EXPECT_EQ(show.value(kInputFader, kFader, 3) == 600, c.isInitial);
         if (c.isInitial) {
-            EXPECT_EQ(show.line(), "the console has an empty mix: Re-Synchronize can send it yours");
+            EXPECT_EQ(show.line(), "the console was at its initial scene");
         }
     }
 }
@@ -325,6 +325,30 @@ TEST(Return, AMixThatHasHalfComeIsNotKept) {
     EXPECT_EQ(show.value(kInputFader, kFader, 3), 0);
     save();
     EXPECT_EQ(QDir(folder.path()).entryList({"show (*"}).size(), 1);
+}
+
+// The question about the direction tells what mix the console has. That may be gone when it is answered.
+TEST(Return, AnEmptyMixIsTakenOnlyByAUserWhoKnowsOfIt) {
+    Show show({.handsRest = 5ms, .pulse = 10s, .nextPacket = 50ms});
+    const auto hasMix = [&] {
+        std::optional<bool> answer;
+        std::jthread([&](std::stop_token stop) { answer = show.api->MAPI_consoleHasMix(stop); }).join();
+        return answer;
+    };
+    show.api->MAPI_setOnline(Online::Answers);
+    show.set(kInputFader, kFader, 3, 650);
+    ASSERT_TRUE(show.is(Online::Apart));
+    show.toConsole.cut(1h);
+    EXPECT_EQ(hasMix(), std::nullopt);
+    show.toConsole.cut(0ms);
+    EXPECT_EQ(hasMix(), true);
+    show.console.meanwhile([&] { recallThere(show.store.memory(), 0); });
+    for (const bool isKnown : {false, true}) {
+        show.api->MAPI_setOnline(Online::Connected);
+        show.quiet();
+        EXPECT_EQ(show.is(Online::Apart), !isKnown) << show.line();
+        EXPECT_EQ(show.value(kInputFader, kFader, 3) == 650, !isKnown);
+    }
 }
 
 // Two matrices are a pair here, but not there. So the second one follows the first only until the console's

@@ -35,7 +35,13 @@ struct Link : FakeMemApi {
     std::optional<std::vector<int>> MAPI_consoleEntries(int library, std::stop_token) override {
         return there ? std::optional((*there)[library]) : std::nullopt;
     }
-    bool MAPI_consoleHasMix(std::stop_token) override { return hasMix; }
+    std::optional<bool> MAPI_consoleHasMix(std::stop_token) override { return hasMix; }
+    Result MAPI_libraryInfo(int library, int number, QObject** entry, TLibraryRange* range, bool,
+                            int) override {
+        if (range) range->highest = library == kSceneLibrary ? quint16(scenes.size() - 1) : 0;
+        if (entry && library == kSceneLibrary) *entry = &scenes.at(std::size_t(number));
+        return S_OK;
+    }
     Result MAPI_setPassword(short, const QString& text, int source) override {
         if (source == FromPreferences) password = text;
         return S_OK;
@@ -59,7 +65,8 @@ struct Link : FakeMemApi {
 
     mutable FakePreferences preferences;
     std::optional<std::map<int, std::vector<int>>> there{std::in_place}; // entries, by library
-    bool hasMix = true;
+    std::optional<bool> hasMix = true;
+    std::vector<QObject> scenes{1}; // here; the first is fixed
     QString password;
     std::function<void(QProgressDialog&)> meanwhile;
     std::vector<Result> failures;
@@ -234,7 +241,7 @@ TEST_F(SyncDialog, NamesWhatItReplacesAndTakesNoGoodMixByReturn) {
          "What is heard stays as it is.\nReplaced here: mix, libraries (0 scenes, 0 presets), set-up."},
         {{}, true, false, "Replaced here: mix, libraries (0 scenes, 0 presets), set-up."},
         {scenes, false, false, "Replaced here: mix, set-up.\nScenes and presets stay."},
-        {scenes, false, false, "The console's mix is empty.\nReplaced here: mix", true},
+        {scenes, false, false, "The console's mix is empty.\nWhat is heard stays as it is.", true},
         {scenes, true, true,
          " at once.\nThe console loses scenes #001, #002, #005 and 2 more.\n"
          "Replaced there: mix, libraries (5 scenes, 0 presets), output delays"},
@@ -262,6 +269,67 @@ TEST_F(SyncDialog, NamesWhatItReplacesAndTakesNoGoodMixByReturn) {
         hand.start(1);
         face().runModal();
         EXPECT_EQ(link.runs, !c.upload && !c.isMixEmpty);
+        reopen();
+    }
+}
+
+// The console loses its power and comes back empty, and its user begins anew. Any answer may get lost.
+TEST_F(SyncDialog, TellsWhatTheConsoleHasWhileTheQuestionStands) {
+    const struct {
+        bool answers;
+        std::optional<bool> hasMix;
+        const char* told;
+    } steps[] = {
+        {true, {}, "What is heard stays"},
+        {true, true, "There is a mix at the console.\n"},
+        {false, {}, "What is heard stays"},
+        {true, false, "The console's mix is empty.\n"},
+        {true, true, "There is a mix at the console.\n"},
+    };
+    QTimer::singleShot(0, dialog.get(), [&] {
+        for (const auto& step : steps) {
+            SCOPED_TRACE(&step - steps);
+            link.hasMix = step.hasMix;
+            link.there.reset();
+            if (step.hasMix) link.there.emplace();
+            link.MAPI_setOnline(step.answers ? Online::Answers : 0u);
+            EXPECT_TRUE(eventually([&] {
+                QMetaObject::invokeMethod(dialog.get(), "handle_onlineChanged", Q_ARG(bool, false));
+                return dialog->findChild<QLabel*>("replaced_item")->text().startsWith(step.told);
+            }));
+            const auto buttons = dialog->findChildren<QPushButton*>();
+            const auto byReturn = std::ranges::find_if(buttons, &QPushButton::isDefault);
+            ASSERT_NE(byReturn, buttons.end());
+            EXPECT_EQ((*byReturn)->text().contains("OK"), step.hasMix.value_or(false));
+        }
+        static_cast<QDialog&>(*dialog).reject();
+    });
+    link.MAPI_setOnline(Online::Answers);
+    face().runModal();
+}
+
+// Both have scenes 1 to 3. The second is another one there, and the third wasn't compared.
+TEST_F(SyncDialog, NamesWhatIsAnotherUnderTheSameNumber) {
+    link.scenes = std::vector<QObject>(4);
+    for (int number = 1; number < 4; ++number) {
+        QObject& scene = link.scenes[std::size_t(number)];
+        scene.setProperty("lib_valid", true);
+        scene.setProperty("lib_unsure", number > 1);
+        if (number == 2) scene.setProperty("lib_title_there", "Segen");
+    }
+    link.there = {{kSceneLibrary, {1, 2, 3}}};
+    for (const char* way : {"console2pc_item", "pc2console_item"}) {
+        item(way).setChecked(true);
+        const auto says = [&](const char* text) {
+            return dialog->findChild<QLabel*>("replaced_item")->text().contains(text);
+        };
+        QTimer hand;
+        hand.callOnTimeout([&] {
+            if (says(" loses scene #002.\nOthers may differ under the same number."))
+                static_cast<QDialog&>(*dialog).reject();
+        });
+        hand.start(1);
+        face().runModal();
         reopen();
     }
 }

@@ -84,7 +84,10 @@ void Agreement::linkChanged(bool up) {
     asking.linkChanged();
     const ApiLocker lock(api.mutex());
     if (!up) return interrupted();
-    if (standing == Standing::Interrupted) api.document().DSL_keepOlderFile();
+    if (standing == Standing::Interrupted) {
+        api.document().DSL_keepOlderFile();
+        ledger.askFirst(kSounding, Hand::Taken, Clock::now()); // tells whether the console has begun anew
+    }
     coupleSelections();
 }
 
@@ -96,7 +99,7 @@ void Agreement::join() {
     since = {.missed = true,
              .from = ledger.touches(),
              .back = ~0u,
-             .itsMixIsFound = api.fullyOnline(),
+             .itsMixIsFound = since.emptyIsKnown,
              .fills = true};
     api.heldTurns().doubtAll();
 }

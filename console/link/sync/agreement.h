@@ -14,7 +14,7 @@
 // nobody has told, the console is asked who it is, and for a scene of this show. They part if its model or
 // its administrator's password is another one, or if it has no such scene; otherwise the console's mix is
 // taken. After an outage of some five seconds they also part over a single value that was changed here and
-// not proven since, and from a console whose mix is an initial one.
+// not proven since, and from a console whose mix is an initial one, or has begun as one in the meantime.
 //
 // After the mix come the entries: until one is proven equal it isn't common, and those that differ are named.
 // Until then, what the user does goes to whichever console is there. Ctrl+Z doesn't reach back behind the
@@ -32,7 +32,8 @@ public:
 
     // Begins a session without any work in it, which takes what the console has.
     void beginUntouched();
-    // Only the user can tell which of the two mixes is to count. Until he does, the editor is offline.
+    // Only the user can tell which of the two mixes is to count. Until he does, the editor is offline and
+    // says why. That tells what was found at this moment, as the console's user may go on.
     void part(const QString& why);
     // Why they have parted, in what they differ, or why that can't be told.
     QString difference() const;
@@ -133,12 +134,14 @@ public:
     // and whether it is known why the mix differs.
     bool hasMissed() const { return since.missed; }
     // After a break the console may come back without a mix, or be a new one. Nothing of it is followed
-    // before one setting is found that somebody has made there.
+    // before one setting is found that somebody has made there, unless the user knows that there is none and
+    // goes online with it.
     bool mayHaveLostItsMix() const;
     void foundItsMix() {
         since.itsMixIsFound = true;
         ledger.askForAll();
     }
+    void tellOfItsMix(bool isEmpty) { since.emptyIsKnown = isEmpty; }
     bool wasChangedSince(const ParamAddress& value) const { return ledger.isOvertaken(value, since.from); }
     // Of this user's acts that the console hadn't heard of before the break: whether this one came before it
     // answered again.
@@ -229,7 +232,8 @@ private:
         unsigned from = 0;   // after so many touches
         unsigned back = 0;   // after a break, so many before it answered again; until then, all
         bool itsMixIsFound = false;
-        bool anyIsTaken = false; // of its mix
+        bool emptyIsKnown = false; // to the user, while they are apart
+        bool anyIsTaken = false;   // of its mix
         Console console = Console::Unknown;
         int takenFromStranger = 0;
         bool explained = false; // whatever the mix differs in

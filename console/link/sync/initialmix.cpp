@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr int kInitialScene = 0;
-
 using Settings = std::vector<ParamValue>;
 
 // The values in a record that a user sets, and a recall writes.

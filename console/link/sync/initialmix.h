@@ -4,6 +4,8 @@
 
 #include <functional>
 
+inline constexpr int kInitialScene = 0;
+
 // Whether live values are, one by one, those of a new console or of its initial scene: of the mix, or of a
 // short record that holds a part of it. Values that a hand has touched since don't count.
 using IsTouched = std::function<bool(const ParamAddress&)>;

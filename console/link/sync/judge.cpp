@@ -178,9 +178,13 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     if (differences.empty())
         return canBeSame ? proveLive(item, asked) : ledger.name(item, asked, Clock::now());
     if (agreement.mayHaveLostItsMix()) {
-        if (item != SharedItem(kMix)) return ledger.askOnlyFor(kMix, Clock::now());
-        return agreement.part(
-            QStringLiteral("the console has an empty mix: Re-Synchronize can send it yours"));
+        // Whatever its user has set since then, that is no work on the mix from before.
+        const bool beganAnew = item == SharedItem(kSounding) && differences.front().theirs == kInitialScene &&
+                               !agreement.isExplained();
+        if (item != SharedItem(kMix) && !beganAnew) return ledger.askOnlyFor(kMix, Clock::now());
+        agreement.part(beganAnew ? QStringLiteral("the console was at its initial scene")
+                                 : QStringLiteral("the console's mix was empty"));
+        return agreement.tellOfItsMix(true);
     }
 
     const LiveDifference found =
@@ -201,8 +205,8 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
         return ledger.name(item, asked, Clock::now());
     case Ruling::Part:
         return agreement.part(found.console == Console::Foreign
-                                  ? QStringLiteral("the console's mix isn't from this show")
-                                  : QStringLiteral("%1 differs after a break").arg(nameOf(item)));
+                                  ? QStringLiteral("the console's mix wasn't from this show")
+                                  : QStringLiteral("%1 differed after a break").arg(nameOf(item)));
     }
 }
 

@@ -155,9 +155,9 @@ std::optional<std::vector<int>> CorvanIMemAPI::MAPI_consoleEntries(int kind, std
     return entries;
 }
 
-// Online it is the one that is shown here. Otherwise short records tell first, and mostly at once.
-bool CorvanIMemAPI::MAPI_consoleHasMix(std::stop_token stop) {
-    if (fullyOnline()) return true;
+// Short records tell first, and mostly at once.
+std::optional<bool> CorvanIMemAPI::MAPI_consoleHasMix(std::stop_token stop) {
+    if (fullyOnline()) return {};
     const Comparer::Pause pause(agreeing->comparer());
     std::vector<RecordNumber> parts = shortRecords();
     parts.push_back(kMix);
@@ -165,13 +165,17 @@ bool CorvanIMemAPI::MAPI_consoleHasMix(std::stop_token stop) {
     for (const RecordNumber& part : parts) {
         const auto look = [&](std::span<const std::byte> theirs) {
             const auto isTouched = [](const ParamAddress&) { return false; };
-            if (theirs.size() != MemoryRecords(*memory).read(part.first, part.second).size()) return E_FAIL;
-            isMade = hasValidChecksum(theirs) && !isInitial(part, theirs, isTouched);
+            const std::size_t size = MemoryRecords(*memory).read(part.first, part.second).size();
+            if (theirs.size() != size || !hasValidChecksum(theirs)) return E_FAIL;
+            isMade = !isInitial(part, theirs, isTouched);
             return S_OK;
         };
         const Result told = RecordTransfer(*this, 1, stop).receive(rowOf(part), numberOnCable(part), look);
-        if (isMade || told != S_OK) break;
+        if (told != S_OK) return {};
+        if (isMade) break;
     }
+    const ApiLocker lock(mutex());
+    agreeing->tellOfItsMix(!isMade);
     return isMade;
 }
 
