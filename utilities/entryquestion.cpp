@@ -35,14 +35,24 @@ QString lossOf(const Places& places, EntryAct act) {
                                         : " there is replaced.");
 }
 
-QString warningOf(const Places& places) {
+// Names one that is known to be another, if there is any. It goes along with the one that is seen here, and
+// UNDO sends only that.
+QString warningOf(const Places& places, EntryAct act) {
     const auto mayBeAnother = [](const LibraryPlace& each) { return each.unsure && !each.missing; };
-    const auto first = std::ranges::find_if(places, mayBeAnother);
-    if (first == places.end()) return {};
-    if (places.size() == 1) return QStringLiteral("The console may hold another entry there.");
+    const auto isAnother = [](const LibraryPlace& each) { return !each.titleThere.isNull(); };
+    auto named = std::ranges::find_if(places, isAnother);
+    const bool isKnown = named != places.end();
+    if (!isKnown) named = std::ranges::find_if(places, mayBeAnother);
+    if (named == places.end()) return {};
     const auto more = std::ranges::count_if(places, mayBeAnother) - 1;
-    return QString::asprintf("The console may hold another entry at #%03d", first->number) +
-           (more ? QStringLiteral(" and %1 more.").arg(more) : QStringLiteral("."));
+    const QString title = named->titleThere.trimmed();
+    return (isKnown ? "The console holds another entry " : "The console may hold another entry ") +
+           (places.size() == 1 ? QStringLiteral("there") : QString::asprintf("at #%03d", named->number)) +
+           (title.isEmpty() ? "" : QStringLiteral(", \"%1\"").arg(title)) +
+           (more ? QStringLiteral(" and %1 more.").arg(more) : QStringLiteral(".")) +
+           (act == EntryAct::Recall  ? ""
+            : act == EntryAct::Clear ? " What it holds is removed, and UNDO doesn't bring it back."
+                                     : " What it holds is replaced, and UNDO doesn't bring it back.");
 }
 
 } // namespace
@@ -62,8 +72,8 @@ bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, boo
             UserDialogs::current().fail(parent, "TALVO V2", kConsoleLacksIt);
             return false;
         }
-        if (!wanted && news.isEmpty() && warningOf(shown).isEmpty() && !isMixUnsure()) return true;
-        QStringList text{question, news, lossOf(shown, act), warningOf(shown),
+        if (!wanted && news.isEmpty() && warningOf(shown, act).isEmpty() && !isMixUnsure()) return true;
+        QStringList text{question, news, lossOf(shown, act), warningOf(shown, act),
                          isMixUnsure()
                              ? "The console may have another mix since the break, and would store that one."
                              : ""};

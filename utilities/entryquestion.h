@@ -15,6 +15,7 @@ struct LibraryPlace {
     QString title;
     bool unsure = false;  // the console may hold another entry there
     bool missing = false; // but is known to hold none
+    QString titleThere;   // or another one of this title, else null
 };
 
 // The live values that an act stores, or recalls into.

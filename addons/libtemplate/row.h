@@ -50,6 +50,7 @@ public:
     bool isProtected() const override { return is("lib_protect"); }
     bool isUnsure() const override { return is("lib_unsure"); }
     bool isMissing() const override { return is("lib_missing"); }
+    QString titleThere() const override { return value("lib_title_there").toString(); }
     int undoneEntries() const override { return value("lib_undo_entries").toInt(); }
     bool hasUndo() const override { return is("lib_has_undo"); }
 

@@ -432,7 +432,8 @@ void CLibTemplate::showPlates() {
         const Current& now = console.side->current;
         const auto* row = static_cast<const CLibTemplateListItem*>(console.list->itemAt(now.entry));
         currentPlate->show({"CURRENT SCENE", row ? number(now.entry) : QString(),
-                            row ? row->columnText(1, false) : QString(), now.edited ? "EDITED" : ""});
+                            row ? row->value("lib_live_title").toString() : QString(),
+                            now.edited ? "EDITED" : ""});
     }
     const CPairedListWidge* const list = activeList();
     if (!list) { // the user has gone on to another window

@@ -106,8 +106,10 @@ forms::View MasterEditor::look(FollowedValues& values) {
     view.on["online_offline_btn"] = isLinked(*memory());
     view.enabled["resync_btn"] = consoleAnswers(*memory());
     view.texts["scene_label"] = sceneText(scenes.shown());
-    view.texts["scene_name"] = entry ? entry->property("lib_title").toString() : QString();
-    view.words["scene_state"] = scenes.browsing() || scenes.movedTo();
+    const bool isCurrent = !scenes.browsing() && !scenes.movedTo();
+    view.texts["scene_name"] =
+        entry ? entry->property(isCurrent ? "lib_live_title" : "lib_title").toString() : QString();
+    view.words["scene_state"] = !isCurrent;
     view.words["scene_lock_state"] = fixed ? 0 : locked ? 1 : 2;
     view.words["scene_edit_state"] = values.isSceneEdited() ? 0 : 1;
     view.shown["scene_store_btn"] = entry && !fixed && !locked;
@@ -195,7 +197,7 @@ std::optional<Held> MasterEditor::chosenScene(EntryAct act, int preference, cons
         if (!now) return {};
         return {{now->property("lib_index_buffer").toInt(), now->property("lib_buffer").toByteArray(),
                  now->property("lib_title").toString(), now->property("lib_unsure").toBool(),
-                 now->property("lib_missing").toBool()}};
+                 now->property("lib_missing").toBool(), now->property("lib_title_there").toString()}};
     };
     const auto holdsData = [](const LibraryPlace& each) { return !each.record.isEmpty(); };
     const bool wanted = (preferences && preferences->PQ_get(preference).toInt()) ||

@@ -38,7 +38,7 @@ TEST(TwoShows, TheListAsksBeforeItGetsAtAnEntryThatMayBeAnotherThere) {
         s.user.asked.clear();
         c.act();
         s.sendWaitingEntries();
-        EXPECT_EQ(s.user.asked.join(' ').contains("The console may hold another entry"), c.asks) << c.what;
+        EXPECT_EQ(s.user.asked.join(' ').contains("The console holds another entry"), c.asks) << c.what;
         EXPECT_EQ(std::pair(theirs(1), theirs(3)), std::pair(std::optional(700), std::optional(700)))
             << c.what;
     }

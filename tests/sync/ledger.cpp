@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <set>
+#include <vector>
 
 using namespace std::chrono_literals;
 using Hand = Ledger::Hand;
@@ -21,8 +22,8 @@ struct Proven : testing::Test {
         EXPECT_TRUE(ledger.allIsProven());
         now += 1h;
     }
-    SharedItem compareNext(Ledger::Duration took = 1ms) {
-        const Ledger::Next next = ledger.next(now);
+    SharedItem compareNext(Ledger::Duration took = 1ms, int sounding = 0) {
+        const Ledger::Next next = ledger.next(now, false, {}, sounding);
         now = std::max(now, next.due) + duration_cast<Ledger::Time::duration>(took);
         ledger.proven(next.item, ledger.touches(), now);
         ledger.answered(next.item);
@@ -104,6 +105,17 @@ TEST_F(Proven, AsksForTheWholeWhenMuchOfItWasTouched) {
     now += 1s;
     EXPECT_EQ(compareNext(), SharedItem(scene));
     EXPECT_TRUE(ledger.allIsProven());
+}
+
+// Nobody wants to be asked about the next scene because a hundred others are looked at first.
+TEST_F(Proven, LooksAtTheScenesThatFollowTheSoundingOneFirst) {
+    for (const int number : {1, 2, 6}) ledger.provenEntry({0, number}, ledger.touches(), 20'000, now);
+    ledger.openAll(now);
+    std::vector<int> order;
+    while (!ledger.allIsProven())
+        if (const SharedItem next = compareNext(1ms, 5); isEntry(next))
+            order.push_back(std::get<RecordNumber>(next).second);
+    EXPECT_EQ(order, (std::vector{5, 6, 1, 2}));
 }
 
 // While it arrives by a slow cable, the console's faders stand still here. By a fast one nobody notices. What

@@ -425,7 +425,7 @@ TEST(Return, TheRestOfASavedSessionComesFromItsOwnConsoleOnly) {
                 theirs.SetValueOf(kInputFader, 3, kFader, level, Change::None);
                 theirs.library(0)->Store(0, 0, scene, Change::None);
             };
-            for (int scene = 1; scene <= 3; ++scene) store(scene, 100 * scene);
+            for (const int scene : {3, 2, 1}) store(scene, 100 * scene); // the first sounds, and comes first
             desk.api->agreement().beginUntouched();
             desk.switchOn();
             std::atomic<bool> isOut = false;

@@ -35,3 +35,39 @@ TEST(EntryQuestion, NoYesRecallsWhatTheConsoleLacks) {
                   act != EntryAct::Recall);
     }
 }
+
+// Whoever reads the same warning each time learns to press Yes. The console's entry goes with the one here.
+TEST(EntryQuestion, TellsWhatTheConsoleIsKnownToHoldFromWhatItMayHold) {
+    const LibraryPlace same{.number = 5, .record = "Ours"}, unknown{.number = 6, .unsure = true},
+        another{.number = 7, .unsure = true, .titleThere = "Segen  "},
+        untitled{.number = 8, .unsure = true, .titleThere = ""};
+    const struct {
+        EntryAct act;
+        std::vector<LibraryPlace> places;
+        const char* warning; // null: no question
+    } cases[] = {
+        {EntryAct::Recall, {same}, nullptr},
+        {EntryAct::Recall, {unknown}, "The console may hold another entry there."},
+        {EntryAct::Recall, {another}, "The console holds another entry there, \"Segen\"."},
+        {EntryAct::Recall, {untitled}, "The console holds another entry there."},
+        {EntryAct::Store,
+         {another},
+         "there, \"Segen\". What it holds is replaced, and UNDO doesn't bring it back."},
+        {EntryAct::Clear,
+         {another},
+         "there, \"Segen\". What it holds is removed, and UNDO doesn't bring it back."},
+        {EntryAct::Change,
+         {same, unknown, another},
+         "The console holds another entry at #007, \"Segen\" and 1 more."},
+        {EntryAct::Change,
+         {same, unknown, unknown},
+         "The console may hold another entry at #006 and 1 more."},
+    };
+    for (const auto& c : cases) {
+        ScriptedDialogs user;
+        user.answers = {UserDialogs::No};
+        QWidget window;
+        EXPECT_EQ(confirmEntryAct(&window, c.act, "Go on?", false, [&] { return c.places; }), !c.warning);
+        EXPECT_TRUE(user.said.join(' ').contains(c.warning)) << user.said.join(' ').toStdString();
+    }
+}

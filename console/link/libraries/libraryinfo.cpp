@@ -23,6 +23,17 @@ bool CCorvanLibInfoBase::lib_missing() const {
     return lib_unsure() && api.agreement().isMissingThere({accessor->kind, entry});
 }
 
+QString CCorvanLibInfoBase::lib_title_there() const {
+    const ApiLocker lock(api.mutex());
+    const auto title = api.agreement().titleThere({accessor->kind, entry});
+    return title && lib_unsure() ? textOf(QByteArray::fromStdString(*title)) : QString();
+}
+
+QString CCorvanLibInfoBase::lib_live_title() const {
+    const ApiLocker lock(api.mutex());
+    return textOf(accessor->GetTitle(lib_unsure() ? int(kNoEntry) : entry));
+}
+
 QString CCorvanLibInfoBase::lib_recallstoreerr() const {
     const ApiLocker lock(api.mutex());
     return accessor->errorText();

@@ -23,6 +23,9 @@ class CCorvanLibInfoBase : public QObject {
     Q_PROPERTY(bool lib_valid READ lib_valid)
     Q_PROPERTY(bool lib_unsure READ lib_unsure)   // the console may hold another entry under this number
     Q_PROPERTY(bool lib_missing READ lib_missing) // or is known to hold none
+    Q_PROPERTY(QString lib_title_there READ lib_title_there) // or another one of this title, else null
+    // Of what sounds, if this is the current entry: the console may have recalled another one.
+    Q_PROPERTY(QString lib_live_title READ lib_live_title)
     Q_PROPERTY(QDateTime lib_data_time READ lib_data_time WRITE set_lib_data_time)
     Q_PROPERTY(int lib_type READ lib_type)
     Q_PROPERTY(int lib_ha_phantom READ lib_ha_phantom)
@@ -80,6 +83,8 @@ public:
     bool lib_valid() const { return read(&ILibAccessor::CheckEntryReadable); }
     bool lib_unsure() const;
     bool lib_missing() const;
+    QString lib_title_there() const;
+    QString lib_live_title() const;
     QDateTime lib_data_time() const { return read(&ILibAccessor::GetDateTime); }
     int lib_type() const { return read(&ILibAccessor::GetEntryType).value_or(0); }
     int lib_ha_phantom() const { return read(&ILibAccessor::GetHAPhantom).value_or(0); }

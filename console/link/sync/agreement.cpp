@@ -494,6 +494,11 @@ bool Agreement::isMissingThere(const RecordNumber& entry) const {
     return ledger.bondOf(entry) == Bond::OnlyHere;
 }
 
+std::optional<std::string> Agreement::titleThere(const RecordNumber& entry) const {
+    if (ledger.bondOf(entry) != Bond::Another) return {};
+    return ledger.titleThere(entry);
+}
+
 bool Agreement::isEditedThere(const RecordNumber& entry) const {
     return !isShared(entry) || ::isEditedThere(ledger.bondOf(entry));
 }

@@ -115,6 +115,8 @@ public:
     // Whether both are known to hold the same under this number, if only nothing.
     bool isCommon(const RecordNumber& entry) const;
     bool isMissingThere(const RecordNumber& entry) const;
+    // The title of another entry that it is known to hold.
+    std::optional<std::string> titleThere(const RecordNumber& entry) const;
     // Whether an edit of its row here goes to the console. Any other makes the two differ.
     bool isEditedThere(const RecordNumber& entry) const;
     // Whether what the console's user does to it may happen here as well.

@@ -60,7 +60,8 @@ Comparer::Task Comparer::next() {
         const auto again = api.goOn();
         const auto now = Clock::now();
         const Ledger::Next next =
-            ledger.next(now, api.libraryLink().hasPending(), api.movingFaders().comparedBy());
+            ledger.next(now, api.libraryLink().hasPending(), api.movingFaders().comparedBy(),
+                        agreement.valueHere(kSounding));
         const bool holdsUp = next.due <= now && ledger.isLong(next.item);
         if (!identified)
             task = {notBefore, [this](auto stop) { identify(stop); }, true};

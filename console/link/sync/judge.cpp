@@ -44,6 +44,11 @@ std::vector<ParamAddress> addressesOf(std::span<const ValueDifference> differenc
 
 bool canStandHere(const ValueDifference& each) { return isWithinLimits(each.address, each.theirs); }
 
+std::string titleOf(std::span<const std::byte> record) {
+    const auto title = record.first(std::min(record.size(), std::size_t(kRecordTitleSize)));
+    return {reinterpret_cast<const char*>(title.data()), title.size()};
+}
+
 bool haveSameTitle(std::span<const std::byte> a, std::span<const std::byte> b) {
     return a.size() == b.size() && !a.empty() && a[kRecordKindOffset] == b[kRecordKindOffset] &&
            std::ranges::equal(a.first(kRecordTitleSize), b.first(kRecordTitleSize));
@@ -151,6 +156,7 @@ void Judge::hearCurrentTitle() {
 void Judge::judgeUsage(int kind, const UsedEntries& theirs, unsigned asked) {
     const RecordNumber usage{kind, kUsage};
     const EntryRange range = userEntriesOf(kind);
+    const auto now = Clock::now();
     for (int number = range.first; number <= range.last; ++number) {
         const RecordNumber entry{kind, number};
         const bool here = api.image().library(kind)->IsEntryUsed(number);
@@ -159,10 +165,10 @@ void Judge::judgeUsage(int kind, const UsedEntries& theirs, unsigned asked) {
                                                    : here == there && here == ledger.knows(entry);
         if (asKnown || ledger.isOpen(entry)) continue;
         if (!ledger.isOpen(usage)) ledger.suspect();
-        ledger.touch(entry, Hand::Taken, Clock::now());
+        ledger.touch(entry, Hand::Taken, now);
         ledger.bind(entry, Bond::Unknown);
     }
-    ledger.proven(usage, asked, Clock::now());
+    ledger.proven(usage, asked, now);
 }
 
 // ---- Live values
@@ -475,7 +481,8 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
     }
     if (!records.holds(kind, number, theirs)) {
         ledger.name(entry, ledger.touches(), Clock::now());
-        if (theirs.empty() && ledger.bondOf(entry) == Bond::Unknown) ledger.bind(entry, Bond::OnlyHere);
+        if (ledger.bondOf(entry) != Bond::Unknown) return;
+        theirs.empty() ? ledger.bind(entry, Bond::OnlyHere) : ledger.bindToAnother(entry, titleOf(theirs));
         return;
     }
     ledger.provenEntry(entry, ledger.touches(), bytesOnCable(theirs.size()), Clock::now());

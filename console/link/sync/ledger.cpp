@@ -275,6 +275,12 @@ void Ledger::bind(const RecordNumber& entry, Bond bond) {
     if (const auto found = items.find(entry); found != items.end()) found->second.bond = bond;
 }
 
+void Ledger::bindToAnother(const RecordNumber& entry, std::string title) {
+    State& state = items.at(entry);
+    state.bond = Bond::Another;
+    state.titleThere = std::move(title);
+}
+
 void Ledger::takeBack(const RecordNumber& entry) {
     if (const auto found = items.find(entry); found != items.end())
         std::swap(found->second.bond, found->second.bondOfReplaced);
@@ -419,7 +425,7 @@ Ledger::Duration Ledger::mayTakeOnCable(int bytes) const {
     return bytes * (perByte > Duration(0) ? perByte : kByteByMidi);
 }
 
-Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom) {
+Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom, int sounding) {
     if (alone && isOpen(*alone)) return {*alone, now, true, true, true};
     alone.reset();
     const std::set<SharedItem> joined = joinTouches(now);
@@ -427,14 +433,18 @@ Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom) {
         if (state.urgent && !isLong(state)) longFrom = std::max(longFrom, dueOf(item, state));
     Next best;
     bool anyOpen = false;
-    auto bestOrder = std::tuple(best.due, Rank(), false, Time(), 0);
+    auto bestOrder = std::tuple(best.due, Rank(), false, Time(), 0, 0);
     for (const auto& [item, state] : items) {
         if (comesWithItsRecord(item, state, joined)) continue;
         if (filesWait && state.by == Hand::File) continue;
         anyOpen |= state.open;
         const Time due = std::max(isLong(state) ? std::max(now, longFrom) : now, dueOf(item, state));
         // Within a rank what is asked for first, the oldest, and the longest, which tells most.
-        const auto order = std::tuple(due, rankOf(item, state), !state.urgent, state.waitsFrom, -state.bytes);
+        const int ahead = isEntry(item)
+                              ? (std::get<RecordNumber>(item).second - sounding + kLiveRecords) % kLiveRecords
+                              : 0;
+        const auto order =
+            std::tuple(due, rankOf(item, state), !state.urgent, state.waitsFrom, -state.bytes, ahead);
         if (order >= bestOrder) continue;
         best = {item, due, state.open};
         bestOrder = order;

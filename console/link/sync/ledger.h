@@ -7,6 +7,7 @@
 #include <functional>
 #include <map>
 #include <set>
+#include <string>
 
 // Knows what editor and console share, who touched it last, and when each part was last proven equal. It
 // answers one question: what is to be compared next?
@@ -107,6 +108,9 @@ public:
 
     Bond bondOf(const RecordNumber& entry) const;
     void bind(const RecordNumber& entry, Bond bond);
+    // The console holds another one, of this title.
+    void bindToAnother(const RecordNumber& entry, std::string title);
+    const std::string& titleThere(const RecordNumber& entry) const { return items.at(entry).titleThere; }
     // The last store was taken back on both sides, or done again. The entry that it had replaced gets its old
     // bond.
     void takeBack(const RecordNumber& entry);
@@ -138,7 +142,8 @@ public:
         bool alone = false;   // nothing else is asked before
     };
     // Entries from files may have to wait for the user's consent, and long records until they hold nobody up.
-    Next next(Time now, bool filesWait = false, Time longFrom = {});
+    // The scene that sounds is compared before the others, and then those that follow it.
+    Next next(Time now, bool filesWait = false, Time longFrom = {}, int sounding = 0);
     bool isLong(const SharedItem& item) const { return items.contains(item) && isLong(items.at(item)); }
     // How long the comparison took, the console's answer included.
     void compared(const Next& which, Duration took, Time now);
@@ -160,6 +165,7 @@ private:
         bool urgent = false;
         Bond bond = Bond::Unknown;
         Bond bondOfReplaced = Bond::Unknown; // by the last store
+        std::string titleThere;              // of Another
         unsigned provenBefore = 0;           // it was stored
         int attempts = 0, looks = 0;
         std::size_t fingerprint = 0; // of the last one

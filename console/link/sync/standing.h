@@ -42,6 +42,7 @@ constexpr bool sharesMix(Standing s) {
 enum class Bond {
     Unknown,   // the console may hold another one
     OnlyHere,  // the console has none
+    Another,   // it holds another one
     Common,    // carried by a transfer or proven equal, and changed on neither side alone since
     Commanded, // stored or cleared from here: not answered yet, or done there from another mix
     Posted,    // its record is on the way there

@@ -46,9 +46,10 @@ public:
     virtual bool isReadOnly() const = 0;
     virtual bool isProtected() const = 0;
     virtual bool hasUndo() const = 0;
-    virtual int undoneEntries() const { return 0; }  // that its undo replaces, from this one on
-    virtual bool isUnsure() const { return false; }  // the console may hold another one under its number
-    virtual bool isMissing() const { return false; } // or is known to hold none
+    virtual int undoneEntries() const { return 0; }   // that its undo replaces, from this one on
+    virtual bool isUnsure() const { return false; }   // the console may hold another one under its number
+    virtual bool isMissing() const { return false; }  // or is known to hold none
+    virtual QString titleThere() const { return {}; } // or another one of this title, else null
 
     // The row's cells
     virtual bool columnHasText(int realColumn, int selected) const = 0;
