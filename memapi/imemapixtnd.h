@@ -2,6 +2,7 @@
 
 #include "memapi/stdimemapi.h"
 
+#include <map>
 #include <optional>
 #include <stop_token>
 #include <vector>
@@ -13,6 +14,8 @@ class QProgressDialog;
 constexpr short fromConsole(int channel) { return short(~channel); }
 constexpr bool isFromConsole(short channel) { return channel < 0; }
 constexpr short plainChannel(short channel) { return isFromConsole(channel) ? short(~channel) : channel; }
+
+using LibraryEntries = std::map<int, std::vector<int>>; // their numbers, by library
 
 // What the memory of this console offers beyond IMemAPI; reached through MAPI_xtnd.
 class IMemAPIxtnd : public StdIMemAPI {
@@ -35,9 +38,9 @@ public:
     virtual Result MAPI_synchronize(const SyncSelection* selection, bool upload, unsigned options,
                                     IMPClientProgressHandler* handler, Result* result,
                                     QProgressDialog* dialog) = 0;
-    // Under which numbers the console's users have stored entries in a library, when it says. Waits for its
-    // answer.
-    virtual std::optional<std::vector<int>> MAPI_consoleEntries(int kind, std::stop_token stop) = 0;
+    // Under which numbers the console's users have stored entries, by library, when it says. Waits for its
+    // answers.
+    virtual std::optional<LibraryEntries> MAPI_consoleEntries(std::stop_token stop) = 0;
     // Whether anybody has made a setting in the console's mix, when it says. Waits for its answers, which
     // take long where it holds an initial mix on a slow cable. Online nobody needs to ask.
     virtual std::optional<bool> MAPI_consoleHasMix(std::stop_token stop) = 0;

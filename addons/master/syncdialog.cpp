@@ -258,16 +258,7 @@ void AskUser2Sync::countThere() {
             consoleHasMix = hasMix;
             showConsequence();
         });
-        const auto count = [&]() -> std::optional<LibraryEntries> {
-            LibraryEntries all;
-            for (const auto& kind : kinds) {
-                auto entries = extended->MAPI_consoleEntries(kind.library, stop);
-                if (!entries) return {};
-                all[kind.library] = std::move(*entries);
-            }
-            return all;
-        };
-        postToGui(this, [this, all = count()] {
+        postToGui(this, [this, all = extended->MAPI_consoleEntries(stop)] {
             consoleEntries = all;
             isCounting = false;
             showConsequence();

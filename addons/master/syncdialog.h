@@ -1,25 +1,21 @@
 #pragma once
 
 #include "addons/common/editorface.h"
+#include "memapi/imemapixtnd.h"
 #include "memapi/syncselection.h"
 #include "platform/host.h"
 
 #include <QDialog>
 #include <QPointer>
 
-#include <map>
 #include <optional>
 #include <thread>
-#include <vector>
 
 class QCheckBox;
 class QDialogButtonBox;
 class QLabel;
 class QProgressDialog;
 class QRadioButton;
-
-// Numbers of entries, by library.
-using LibraryEntries = std::map<int, std::vector<int>>;
 
 // Asks which way the memories shall be made equal and says what that replaces, does it, and tells how far it
 // is and why it failed. The console link runs it without the question, for a selection of its own.

@@ -234,7 +234,7 @@ public:
     Result MAPI_synchronize(const SyncSelection* selection, bool upload, unsigned options,
                             IMPClientProgressHandler* handler, Result* result,
                             QProgressDialog* dialog) override;
-    std::optional<std::vector<int>> MAPI_consoleEntries(int kind, std::stop_token stop) override;
+    std::optional<LibraryEntries> MAPI_consoleEntries(std::stop_token stop) override;
     std::optional<bool> MAPI_consoleHasMix(std::stop_token stop) override;
     Result MAPI_readBulkBlock(int flag, int kind, int entry, int reserved, void* buffer, unsigned size,
                               unsigned* recordSize) override;

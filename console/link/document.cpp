@@ -174,6 +174,15 @@ void CorvanIMemAPIQObject::DSL_setDocumentDirty(bool on) {
     });
 }
 
+// A new file may be meant as a copy of all that the console holds.
+Result CorvanIMemAPIQObject::DSL_saveAs(QWidget* parent, int arg) {
+    const Result result = TDocuSaveLoad::DSL_saveAs(parent, arg);
+    const ApiLocker lock(api.mutex());
+    if (const auto missing = api.agreement().entriesThereAlone(); result == S_OK && !missing.empty())
+        tellLeftOut(QStringLiteral("Not in this file: the console's ") + namesOf(missing));
+    return result;
+}
+
 // Told at once, and again by whoever asks whether the session may go. Until it is complete it counts as
 // unsaved.
 Result CorvanIMemAPIQObject::DSL_saveToStream(QDataStream& stream, int format) {

@@ -60,6 +60,7 @@ public:
     Result DSL_discardCurrentDocument(QWidget* parent, int arg) override;
     void DSL_setDocumentDirty(bool on) override;
     bool DSL_documentDirty() const override { return changed; }
+    Result DSL_saveAs(QWidget* parent, int arg) override;
     Result DSL_saveToStream(QDataStream& stream, int format) override;
     Result DSL_loadFromStream(QDataStream& stream, int format) override { return files.load(stream, format); }
     Result DSL_loadTest(QDataStream& stream, int format) override;

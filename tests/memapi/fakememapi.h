@@ -128,7 +128,7 @@ public:
                             QProgressDialog*) override {
         return E_NOTIMPL;
     }
-    std::optional<std::vector<int>> MAPI_consoleEntries(int, std::stop_token) override { return {}; }
+    std::optional<LibraryEntries> MAPI_consoleEntries(std::stop_token) override { return {}; }
     std::optional<bool> MAPI_consoleHasMix(std::stop_token) override { return true; }
     int MAPI_parameterFromDisplay(short, short, short, int, float) override { return 0; }
     std::optional<QString> MAPI_effectValueText(short, short, short, int) override { return {}; }

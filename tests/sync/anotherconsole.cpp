@@ -36,7 +36,7 @@ TEST(AnotherConsole, TwoThatPartLeaveEachOtherAlone) {
         EXPECT_EQ(sentBack(desk), QStringList());
         EXPECT_EQ(desk.here(), before);
         // The question before a synchronisation tells what it would replace.
-        EXPECT_EQ(desk.api->MAPI_consoleEntries(0, {}), std::vector{1});
+        EXPECT_EQ(desk.api->MAPI_consoleEntries({}).value().at(kSceneLibrary), std::vector{1});
     }
 }
 

@@ -342,6 +342,23 @@ TEST(Unasked, ASessionStaysUnsavedUntilItsScenesHaveCome) {
     }
 }
 
+// He may mean to give the console back as it was.
+TEST(Unasked, WhoeverSavesANewFileIsToldWhatOnlyTheConsoleHolds) {
+    const QTemporaryDir folder;
+    ScriptedDialogs user;
+    Evening desk;
+    const auto saved = [&](const char* name) {
+        user.file = folder.filePath(name);
+        EXPECT_EQ(desk.api->document().DSL_saveAs(nullptr, 0), S_OK);
+        EXPECT_FALSE(desk.api->document().DSL_documentDirty());
+        return desk.line("notice");
+    };
+    desk.share({{1, 100}});
+    EXPECT_EQ(saved("own.KTD"), "");
+    desk.differ({{1, 100}, {2, 200}, {3, 300}}, {{2, 222}, {5, 500}}, {{4, 400}});
+    EXPECT_EQ(saved("house.KTD"), "Not in this file: the console's Scene 2, Scene 4");
+}
+
 // Only the console's mix was chosen, so each side keeps its scenes.
 TEST(Unasked, ASceneThatStaysAtTheConsoleIsNotAwaited) {
     std::atomic<bool> asked = false;
@@ -355,6 +372,26 @@ TEST(Unasked, ASceneThatStaysAtTheConsoleIsNotAwaited) {
     desk.api->MAPI_setOnline(Online::Answers | Online::Wanted);
     ASSERT_TRUE(eventually([&] { return asked.load(); }));
     desk.act([&](CLibraryBase&) { EXPECT_FALSE(desk.api->agreement().awaitsEntries()); });
+}
+
+// The question before a synchronisation names what would be lost. Its answers are short, but on a slow cable
+// they come behind the scene that is being compared, and there is always another one.
+TEST(Unasked, TheConsolesEntriesAreCountedAmidTheComparing) {
+    std::atomic<int> asked = 0;
+    Evening desk({.handsRest = 5ms, .question = 100ms, .pulse = 10s});
+    const Scenes scenes{{1, 100}, {2, 200}, {3, 300}, {4, 400}};
+    desk.share(scenes);
+    desk.port.overhear([&](const QByteArray& message) {
+        const auto record = wire::askedRecord(message);
+        asked += record && record->isScene();
+    });
+    desk.fromConsole.become({.secondsPerByte = 20e-6}); // a third of a second for a scene
+    desk.api->agreement().messageLost();
+    ASSERT_TRUE(eventually([&] { return asked > 0; }));
+    const auto there = desk.api->MAPI_consoleEntries({});
+    ASSERT_TRUE(there);
+    EXPECT_EQ(there->at(kSceneLibrary), (std::vector{1, 2, 3, 4}));
+    EXPECT_LT(asked, int(scenes.size())) << "they weren't compared meanwhile";
 }
 
 // The scene hasn't come yet, or this session has another one under its number.

@@ -32,9 +32,7 @@ namespace {
 
 // A link that notes what it is asked for, and does what the test says.
 struct Link : FakeMemApi {
-    std::optional<std::vector<int>> MAPI_consoleEntries(int library, std::stop_token) override {
-        return there ? std::optional((*there)[library]) : std::nullopt;
-    }
+    std::optional<LibraryEntries> MAPI_consoleEntries(std::stop_token) override { return there; }
     std::optional<bool> MAPI_consoleHasMix(std::stop_token) override { return hasMix; }
     Result MAPI_libraryInfo(int library, int number, QObject** entry, TLibraryRange* range, bool,
                             int) override {
@@ -64,7 +62,7 @@ struct Link : FakeMemApi {
     }
 
     mutable FakePreferences preferences;
-    std::optional<std::map<int, std::vector<int>>> there{std::in_place}; // entries, by library
+    std::optional<LibraryEntries> there{std::in_place};
     std::optional<bool> hasMix = true;
     std::vector<QObject> scenes{1}; // here; the first is fixed
     QString password;

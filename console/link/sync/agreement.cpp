@@ -514,21 +514,27 @@ bool Agreement::hasCountedEntries() const {
     return true;
 }
 
+bool Agreement::isNewThere(const RecordNumber& entry) const {
+    const bool isNews = ledger.isOpen(entry) && ledger.handOn(entry) <= Hand::Taken;
+    return isNews && !ledger.isNamed(entry) && !api.image().library(entry.first)->IsEntryUsed(entry.second);
+}
+
 bool Agreement::awaitsEntries() const {
     if (isApart()) return false;
     if (!entriesAreKnown || (standing == Standing::Blank && isComparing())) return true;
     const Standing next = restIsToCome ? Standing::Together : standing;
-    for (int library = 0; library < kLibraryCount; ++library) {
-        const EntryRange own = userEntriesOf(library);
-        for (int number = own.first; number <= own.last; ++number) {
-            const RecordNumber entry{library, number};
-            const bool isNews = ledger.isOpen(entry) && ledger.handOn(entry) <= Hand::Taken;
-            if (isNews && !ledger.isNamed(entry) && !api.image().library(library)->IsEntryUsed(number) &&
-                ruleOn({.bond = ledger.bondOf(entry), .emptyHere = true}, next) == Ruling::Take)
-                return true;
-        }
-    }
-    return false;
+    return std::ranges::any_of(ledger.entries(), [&](const RecordNumber& entry) {
+        return isNewThere(entry) &&
+               ruleOn({.bond = ledger.bondOf(entry), .emptyHere = true}, next) == Ruling::Take;
+    });
+}
+
+std::set<SharedItem> Agreement::entriesThereAlone() const {
+    std::set<SharedItem> all;
+    if (isApart() || awaitsEntries()) return all;
+    for (const RecordNumber& entry : ledger.entries())
+        if (ledger.bondOf(entry) == Bond::Another || isNewThere(entry)) all.insert(entry);
+    return all;
 }
 
 bool Agreement::takesAll() const {

@@ -123,6 +123,9 @@ public:
     bool follows(const RecordNumber& entry) const;
     // Whether the console has entries that are still to come here, be the cable out or not.
     bool awaitsEntries() const;
+    // Those that it is known to hold and keeps to itself: this session has none under these numbers, or
+    // others.
+    std::set<SharedItem> entriesThereAlone() const;
     // The same since a break, if it is still that console.
     bool awaitsRest() const { return restIsToCome; }
 
@@ -209,6 +212,7 @@ private:
     bool mixIsProven() const;
     bool takesAll() const; // that the console has, entries included
     bool hasCountedEntries() const;
+    bool isNewThere(const RecordNumber& entry) const; // and nobody has seen it here yet
     bool allAgrees() const;
     void show();
     void reconsider();

@@ -307,6 +307,13 @@ bool Ledger::isOpen(const SharedItem& item) const {
     return found != items.end() && found->second.open;
 }
 
+std::vector<RecordNumber> Ledger::entries() const {
+    std::vector<RecordNumber> all;
+    for (const auto& [item, state] : items)
+        if (isEntry(item)) all.push_back(std::get<RecordNumber>(item));
+    return all;
+}
+
 bool Ledger::openedSince(const SharedItem& item, unsigned asked) const {
     const auto found = items.find(item);
     return found != items.end() && found->second.opened > asked;

@@ -117,6 +117,7 @@ public:
 
     bool isOpen(const SharedItem& item) const;
     bool knows(const SharedItem& item) const { return items.contains(item); }
+    std::vector<RecordNumber> entries() const; // that it knows
     bool openedSince(const SharedItem& item, unsigned asked) const;
     bool isOvertaken(const SharedItem& item, unsigned asked) const;
     Hand handOn(const SharedItem& item) const;

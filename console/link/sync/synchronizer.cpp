@@ -143,16 +143,21 @@ Result CorvanIMemAPI::MAPI_totalRecall(const SyncSelection* selection, bool uplo
     return synchronizer().synchronize({selection, upload, withLibraries, handler}, result, nullptr).error;
 }
 
-std::optional<std::vector<int>> CorvanIMemAPI::MAPI_consoleEntries(int kind, std::stop_token stop) {
-    const TBulkBlockInfo* const library = findBulkBlockByKind(kind);
-    if (!library || kind < 0) return {};
-    const EntryRange own = userEntriesOf(kind);
-    const auto used = RecordTransfer(*this, 1, stop).used(*library, own.last);
-    if (!used) return {};
-    std::vector<int> entries;
-    for (int entry = own.first; entry <= own.last; ++entry)
-        if (used->test(std::size_t(entry))) entries.push_back(entry);
-    return entries;
+// The answers may wait behind a scene that was being compared.
+std::optional<LibraryEntries> CorvanIMemAPI::MAPI_consoleEntries(std::stop_token stop) {
+    const Comparer::Pause pause(agreeing->comparer());
+    constexpr int patiently = 2;
+    LibraryEntries all;
+    for (int library = 0; library < kLibraryCount; ++library) {
+        const TBulkBlockInfo* const row = findBulkBlockByKind(library);
+        if (!row) continue;
+        const EntryRange own = userEntriesOf(library);
+        const auto used = RecordTransfer(*this, patiently, stop).used(*row, own.last);
+        if (!used) return {};
+        for (int entry = own.first; entry <= own.last; ++entry)
+            if (used->test(std::size_t(entry))) all[library].push_back(entry);
+    }
+    return all;
 }
 
 // Short records tell first, and mostly at once.
