@@ -1,6 +1,7 @@
 #include "addons/common/channelwindow.h"
 
 #include "memapi/channels.h"
+#include "memapi/marks.h"
 #include "widgets/controls/popup.h"
 
 ChannelWindow::ChannelWindow(AddOn& addOn, const forms::Form& form, const Names& names, bool locked)
@@ -33,8 +34,17 @@ void ChannelWindow::memoryAttached(IMemAPI& api) {
 }
 
 void ChannelWindow::refresh() {
+    const bool moved = !locked && hasMoved();
     EditorWindow::refresh();
     plate.showIcon(channel());
+    if (!moved) return;
+    // Whom the console's user selects, nobody here can have seen yet. The keys that lead elsewhere go on.
+    const MemLocker lock(*memory());
+    const Marks* const marks = Marks::of(*memory());
+    const bool isOthers = marks && marks->isOthersSelection(selection.parameter);
+    for (QObject* each : findChildren<QObject*>())
+        if (auto* const control = dynamic_cast<MemoryControl*>(each); control && control->isBound())
+            control->setUnnoticed(isOthers);
 }
 
 #include "moc_channelwindow.cpp"

@@ -1,3 +1,4 @@
+#include "console/SourceFiles/effects/effectrules.h"
 #include "platform/preferences.h"
 #include "tests/sync/crossing.h"
 
@@ -251,6 +252,40 @@ TEST(Equality, AfterBothSidesChangeTheTempo) {
     desk.set(kEffect, kEffectBPM, 0, 120);
     EXPECT_EQ(desk.value(kEffect, kEffectParam1, 0), 10'000);
     EXPECT_EQ(desk.difference(), "");
+}
+
+// However a delay has come, the next change of tempo scales from it.
+TEST(Equality, AfterATempoForADelayThatWasFetched) {
+    constexpr int echo = 11, sync = kEffectParam12;
+    static constexpr ParamAddress delay{kEffect, kEffectParam1, 0};
+    const std::pair<const char*, std::function<void(Desk&)>> ways[] = {
+        {"with a download", [](Desk& desk) { EXPECT_EQ(desk.synchronise(false), S_OK); }},
+        {"with the mix", [](Desk& desk) { desk.api->agreement().messageLost(); }},
+        {"alone",
+         [](Desk& desk) {
+             const MemLocker lock(*desk.api);
+             desk.api->agreement().mayDiffer(delay, Agreement::Hand::There);
+         }},
+    };
+    for (const auto& [name, comes] : ways) {
+        Desk desk;
+        desk.goOnline();
+        desk.set(kEffect, kEffectType, 0, echo);
+        desk.set(kEffect, sync, 0, 1);
+        desk.set(kEffect, kEffectParam1, 0, 10'000);
+        desk.quiet();
+        desk.console.meanwhile([&] {
+            CMixerMemory& theirs = desk.store.memory();
+            theirs.SetValueOf(kEffect, 0, kEffectParam1, 5000, Change::None);
+            copyTempoBase(theirs, 0);
+        });
+        comes(desk);
+        desk.quiet();
+        ASSERT_EQ(desk.value(kEffect, kEffectParam1, 0), 5000) << name;
+        desk.set(kEffect, kEffectBPM, 0, 125);
+        EXPECT_EQ(desk.value(kEffect, kEffectParam1, 0), 4800) << name;
+        EXPECT_EQ(desk.difference(), "") << name;
+    }
 }
 
 // The console finds out by itself which units work. Told what held at a recall, it would forget what its user

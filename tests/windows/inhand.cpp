@@ -144,6 +144,16 @@ protected:
         return changed.empty() ? "" : (inTime ? "told in time:" : "not told yet:") + changed.substr(0, 300);
     }
 
+    // Whether a notch of the wheel changes anything.
+    bool turns(QWidget& control, quint64 time) {
+        const Settings before = settings();
+        QWheelEvent notch({5, 5}, control.mapToGlobal(QPointF(5, 5)), {}, {0, 120}, {}, {}, Qt::NoScrollPhase,
+                          false);
+        notch.setTimestamp(time);
+        QCoreApplication::sendEvent(&control, &notch);
+        return settings() != before;
+    }
+
     const QString outside = QDir::currentPath();
     const QTemporaryDir folder;
     Random random{qEnvironmentVariable("TALVO_SEED", "1").toUInt()};
@@ -183,22 +193,32 @@ TEST_F(InHand, TheFirstNotchAfterAMoveIsMeantForWhatWasThere) {
     workspace.addSubWindow(window)->show();
     settle();
     auto& fader = *partOf(*window, "ChannelStrip10").findChild<CFader*>();
-    const auto turns = [&](quint64 time) {
-        const Settings before = settings();
-        QWheelEvent notch({5, 5}, fader.mapToGlobal(QPointF(5, 5)), {}, {0, 120}, {}, {}, Qt::NoScrollPhase,
-                          false);
-        notch.setTimestamp(time);
-        QCoreApplication::sendEvent(&fader, &notch);
-        return settings() != before;
-    };
     const QByteArray move =
         wire::command(0, "ChCPMvCl", "CHMOVE__").word(kInputs).word(9).word(20).word(0).end();
     api.switchOnline(Online::Wanted, 0);
     api.MAPI_processMIDI(move.data(), int(move.size()), false, false);
     settle();
-    EXPECT_FALSE(turns(100000));
+    EXPECT_FALSE(turns(fader, 100000));
     eventually([] { return false; }, 600);
-    EXPECT_TRUE(turns(101000));
+    EXPECT_TRUE(turns(fader, 101000));
+}
+
+TEST_F(InHand, TheFirstNotchAfterASelectionIsMeantForItOnlyIfItWasHis) {
+    QWidget* const window =
+        desk.open(desk.add(TALVO_PLUGINS "/libtalvo2_selectedChannel_addon.so"), 1).release();
+    workspace.addSubWindow(window)->show();
+    settle();
+    auto& fader = partOf<CFader>(*window, "stereoFader");
+    const QByteArray there = wire::parameterChange(0, {kBackupKeySelect, kKeySelectSelCh, 0}, 5);
+    api.switchOnline(Online::Wanted, 0);
+    api.MAPI_processMIDI(there.data(), int(there.size()), false, false);
+    settle();
+    ASSERT_EQ(fader.channel, 5);
+    EXPECT_FALSE(turns(fader, 100000));
+    desk.set("kBackupKeySelect/kKeySelectSelCh", 0, 7);
+    settle();
+    ASSERT_EQ(fader.channel, 7);
+    EXPECT_TRUE(turns(fader, 101000));
 }
 
 // Neither channel has a patch, so the question reads the same for both.

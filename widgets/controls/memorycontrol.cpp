@@ -103,11 +103,15 @@ void MemoryControl::process(const Q_UINT8* data, int operation, Q_UINT32 extra) 
         return;
     if (operation == MemOperation::Refresh && !data && lookAgain()) {
         interrupt();
-        constexpr int untilSeen = 400; // ms
-        m_unnoticed.setRemainingTime(untilSeen);
+        setUnnoticed(true);
     }
     const bool asked = operation != MemOperation::Copy && m_forced.exchange(false);
     perform(operation, data, asked || extra != 0);
+}
+
+void MemoryControl::setUnnoticed(bool unnoticed) {
+    constexpr int untilSeen = 400; // ms
+    m_unnoticed.setRemainingTime(unnoticed ? untilSeen : 0);
 }
 
 void MemoryControl::perform(int operation, const Q_UINT8* data, bool force) {

@@ -38,6 +38,8 @@ public:
     int shown() const { return m_shown; }
     // Nobody can have seen yet that another channel has come.
     bool isUnnoticed() const { return !m_unnoticed.hasExpired(); }
+    // For whoever has it show another channel: whether that was somebody else's choice.
+    void setUnnoticed(bool unnoticed);
 
 protected:
     using Address = IMemAPI::TSingleBaseAddress;

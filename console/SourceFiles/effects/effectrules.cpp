@@ -49,6 +49,11 @@ void followTempoBase(CMixerMemory& memory, int unit, int parameter) {
         copyTempoBase(memory, unit);
 }
 
+void followTempoBase(CMixerMemory& memory, int unit) {
+    for (const TempoLink link : tempoLinks(memory[kEffect].GetRawValue(unit, kEffectType)))
+        followTempoBase(memory, unit, kEffectParam1 + link.value);
+}
+
 void updateEffectUnitAvailability(CMixerMemory& memory, ChangeKinds kinds) {
     int row = 0;
     for (int i = 0; i < static_cast<int>(std::size(kSingleRate)); ++i)

@@ -20,6 +20,8 @@ void copyTempoBase(CMixerMemory&, int unit);
 // Follows a tempo that the console has sent. Each change of tempo there scales from the values that stood
 // before the first one.
 void followTempoBase(CMixerMemory&, int unit, int parameter);
+// The same, when the console's values were written as a whole.
+void followTempoBase(CMixerMemory&, int unit);
 // Which units work: large effects, and the double sampling rates, take the power of their neighbours. After
 // a change of the sampling rate, of an effect's type or of what is mounted.
 void updateEffectUnitAvailability(CMixerMemory&, ChangeKinds = Change::All);

@@ -461,5 +461,6 @@ void CLibraryBase::finishWriting(int kind, int channel, ChangeKinds kinds) {
     values.set({kBackupIndicator, 0}, values.anyOn(kInputLCR));
     values.set({kBackupIndicator, 1}, values.anyOn(kMixLCR));
     updateEffectUnitAvailability(memory, kinds); // at the present sampling rate
+    for (int unit = 0; unit < kEffectUnits; ++unit) followTempoBase(memory, unit);
     memory.post(kLibraryChanged, kinds, {number(), kNoEntry, kind, channel});
 }

@@ -11,6 +11,7 @@
 #include "console/link/sync/initialmix.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/parameterlists.h"
+#include "console/SourceFiles/effects/effectrules.h"
 #include "console/SourceFiles/libraries/library.h"
 #include "console/SourceFiles/recordlayout.h"
 #include "console/SourceFiles/rules/cue.h"
@@ -363,6 +364,7 @@ void Judge::write(const SharedItem& item, std::span<const ValueDifference> diffe
         const auto unchecked = element.UncheckedAccess();
         element.SetValueInternal(instance, parameter, differences.front().theirs, Change::FromConsole,
                                  kFromRule);
+        if (module == kEffect) followTempoBase(api.image(), instance, parameter);
         updateVESKAFromPatch(Values(api.image(), Change::FromConsole)); // what is shown of it at the inputs
         api.keepEditedFlagHere();
         return api.distributeSoon();
