@@ -389,6 +389,28 @@ TEST(Return, WorkThatGotNowhereIsNotReplaced) {
     }
 }
 
+// One that is plugged in later has never heard of it.
+TEST(Return, TheFirstKeyMayComeBeforeTheFirstSignOfLife) {
+    constexpr int ours = 0x41424344;
+    for (const bool plugged : {true, false}) {
+        SCOPED_TRACE(plugged);
+        Desk desk;
+        desk.console.setValue({kInputFader, kFader, 3}, 700);
+        desk.api->agreement().beginUntouched();
+        if (!plugged) desk.toConsole.cut(1h);
+        desk.switchOn();
+        desk.set(name.element, name.parameter, name.channel, ours);
+        desk.quiet();
+        desk.toConsole.cut(0ms);
+        desk.console.sayAlive();
+        EXPECT_TRUE(eventually([&] { return desk.api->MAPI_online() & (Online::Apart | Online::InStep); }));
+        EXPECT_EQ(bool(desk.api->MAPI_online() & Online::Apart), !plugged);
+        EXPECT_EQ(desk.value(name.element, name.parameter, name.channel), ours);
+        EXPECT_EQ(desk.console.value(name) == ours, plugged);
+        EXPECT_EQ(desk.value(kInputFader, kFader, 3) == 700, plugged);
+    }
+}
+
 // The console loses its power while it is sent the session. What it had got by then is gone.
 TEST(Return, ATransferDoesNotOutlastTheConsolesPower) {
     for (const auto outage : {500ms, 1500ms}) {

@@ -4,6 +4,7 @@
 #include "console/link/document.h"
 #include "console/link/heldturns.h"
 #include "console/link/movingfaders.h"
+#include "console/link/questions.h"
 #include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/librarylink.h"
@@ -84,6 +85,7 @@ void Agreement::linkChanged(bool up) {
     asking.linkChanged();
     const ApiLocker lock(api.mutex());
     if (!up) return interrupted();
+    if (!heard) wasNotHeard(); // it wasn't there yet
     if (standing == Standing::Interrupted) {
         api.document().DSL_keepOlderFile();
         ledger.askFirst(kSounding, Hand::Taken, Clock::now()); // tells whether the console has begun anew
@@ -143,7 +145,7 @@ void Agreement::interrupted() {
     }
     since.itsMixIsFound = since.anyIsTaken = false;
     happened(LinkEvent::Break);
-    ledger.interrupted(std::exchange(since.back, ~0u), heard);
+    ledger.interrupted(std::exchange(since.back, ~0u), std::exchange(heard, 0));
     api.libraryLink().forgetPending();
     messageLost();
 }
@@ -354,8 +356,12 @@ void Agreement::cuesMayDiffer() {
 void Agreement::touch(const SharedItem& item, Hand by) {
     // What is done before the console's mix has come begins no session of its own if the console hears it: it
     // is a part of that mix.
-    const bool isHeard = api.fullyOnline() && !asking.isUnheard();
-    const bool isInAdvance = standing == Standing::Blank && isHeard && !isEntry(item) && by == Hand::Here;
+    const bool isThere = api.fullyOnline(), isHeard = isThere && !asking.isUnheard();
+    // Before the first sign of life, it is asked along with each act: it may be there until it leaves one
+    // unanswered.
+    const bool mayBeThere = !isThere && api.MAPI_online() & Online::Wanted && !asking.isSilent();
+    const bool isInAdvance =
+        standing == Standing::Blank && (isHeard || mayBeThere) && !isEntry(item) && by == Hand::Here;
     if (isInAdvance) by = Hand::Taken;
     if (isApart()) return;
     if (by == Hand::Here || by == Hand::File) {
@@ -373,6 +379,7 @@ void Agreement::touch(const SharedItem& item, Hand by) {
     if (address) ledger.overtake(*address, by);
     ledger.touch(item, by, Clock::now());
     if (isInAdvance) lastDone = ledger.touches();
+    if (isInAdvance && !isThere) api.questions().ask();
     // A command isn't kept by either side.
     const bool isKept = address && !isTrigger(address->module, address->parameter);
     if (isKept && by == Hand::Here) ledger.want(*address, valueHere(*address));

@@ -245,7 +245,7 @@ private:
         bool explained = false; // whatever the mix differs in
         bool fills = false;     // the console's counts, whoever it is, and the rest is still to come
     } since;
-    unsigned heard = 0;          // touches of which the console knows
+    unsigned heard = 0;          // touches of which the console has known since it was there
     unsigned lastDone = 0;       // by this user, in a session that waits for the console's mix
     bool restIsToCome = false;   // of the libraries, after a break: from the same console only
     bool entriesAreKnown = true; // which ones the console has whose mix an untouched session has taken
