@@ -242,6 +242,7 @@ bool AskUser2Sync::mayStart() {
 void AskUser2Sync::handle_onlineChanged(bool) {
     if (!isVisible()) return;
     if (consoleAnswers(*memory())) return countThere();
+    counting.request_stop();
     consoleHasMix.reset();
     consoleEntries.reset();
     showConsequence();
@@ -254,13 +255,15 @@ void AskUser2Sync::countThere() {
     if (!extended || isCounting || (thereIsAMix() && consoleEntries)) return;
     isCounting = true;
     counting = std::jthread([this, extended](std::stop_token stop) {
-        postToGui(this, [this, hasMix = extended->MAPI_consoleHasMix(stop)] {
+        postToGui(this, [this, stop, hasMix = extended->MAPI_consoleHasMix(stop)] {
+            if (stop.stop_requested()) return;
             consoleHasMix = hasMix;
             showConsequence();
         });
-        postToGui(this, [this, all = extended->MAPI_consoleEntries(stop)] {
-            consoleEntries = all;
+        postToGui(this, [this, stop, all = extended->MAPI_consoleEntries(stop)] {
             isCounting = false;
+            if (stop.stop_requested()) return;
+            consoleEntries = all;
             showConsequence();
         });
     });

@@ -389,20 +389,22 @@ TEST(Return, WorkThatGotNowhereIsNotReplaced) {
     }
 }
 
-// One that is plugged in later has never heard of it.
+// One that is plugged in later has never heard of it. The sign may also come just before the answer.
 TEST(Return, TheFirstKeyMayComeBeforeTheFirstSignOfLife) {
     constexpr int ours = 0x41424344;
-    for (const bool plugged : {true, false}) {
-        SCOPED_TRACE(plugged);
-        Desk desk;
+    for (const auto& [plugged, isLate] : {std::pair(true, false), {true, true}, {false, false}}) {
+        SCOPED_TRACE(testing::Message() << plugged << isLate);
+        Desk desk({.consoleSilence = 2s, .handsRest = 5ms, .pulse = 10s});
         desk.console.setValue({kInputFader, kFader, 3}, 700);
         desk.api->agreement().beginUntouched();
         if (!plugged) desk.toConsole.cut(1h);
+        if (isLate) desk.fromConsole.become({.delay = 20ms});
         desk.switchOn();
         desk.set(name.element, name.parameter, name.channel, ours);
-        desk.quiet();
+        if (!isLate) desk.quiet();
+        if (!plugged) eventually([] { return false; }, 600);
         desk.toConsole.cut(0ms);
-        desk.console.sayAlive();
+        desk.console.setAliveEvery(100ms);
         EXPECT_TRUE(eventually([&] { return desk.api->MAPI_online() & (Online::Apart | Online::InStep); }));
         EXPECT_EQ(bool(desk.api->MAPI_online() & Online::Apart), !plugged);
         EXPECT_EQ(desk.value(name.element, name.parameter, name.channel), ours);

@@ -54,6 +54,7 @@ void Agreement::happened(LinkEvent event, const QString& why) {
     stand(next, reason);
     startAnew(true);
     if (api.MAPI_online() & Online::Wanted) api.leaveConsole();
+    if (transfer) transfer->parting.request_stop();
     show();
 }
 
@@ -85,7 +86,6 @@ void Agreement::linkChanged(bool up) {
     asking.linkChanged();
     const ApiLocker lock(api.mutex());
     if (!up) return interrupted();
-    if (!heard) wasNotHeard(); // it wasn't there yet
     if (standing == Standing::Interrupted) {
         api.document().DSL_keepOlderFile();
         ledger.askFirst(kSounding, Hand::Taken, Clock::now()); // tells whether the console has begun anew
@@ -131,10 +131,7 @@ void Agreement::coupleSelections() {
 
 void Agreement::interrupted() {
     const ApiLocker lock(api.mutex());
-    if (transfer && !isApart()) {
-        part(kBrokeOff); // its rest might go to another console
-        api.requests().abort(kTimedOut);
-    }
+    if (transfer && !isApart()) part(kBrokeOff); // its rest might go to another console
     wasNotHeard();
     // A user who has saved the session means this console's show.
     if (standing == Standing::Filling && api.document().DSL_documentSaved()) happened(LinkEvent::Work);
@@ -357,8 +354,7 @@ void Agreement::touch(const SharedItem& item, Hand by) {
     // What is done before the console's mix has come begins no session of its own if the console hears it: it
     // is a part of that mix.
     const bool isThere = api.fullyOnline(), isHeard = isThere && !asking.isUnheard();
-    // Before the first sign of life, it is asked along with each act: it may be there until it leaves one
-    // unanswered.
+    // Before its first sign of life it may be there all the same, until it leaves a question unanswered.
     const bool mayBeThere = !isThere && api.MAPI_online() & Online::Wanted && !asking.isSilent();
     const bool isInAdvance =
         standing == Standing::Blank && (isHeard || mayBeThere) && !isEntry(item) && by == Hand::Here;
@@ -379,7 +375,7 @@ void Agreement::touch(const SharedItem& item, Hand by) {
     if (address) ledger.overtake(*address, by);
     ledger.touch(item, by, Clock::now());
     if (isInAdvance) lastDone = ledger.touches();
-    if (isInAdvance && !isThere) api.questions().ask();
+    if (isInAdvance && !isThere && !asking.awaitsSign()) api.questions().ask();
     // A command isn't kept by either side.
     const bool isKept = address && !isTrigger(address->module, address->parameter);
     if (isKept && by == Hand::Here) ledger.want(*address, valueHere(*address));

@@ -192,12 +192,15 @@ public:
         ~Transfer();
         void succeeded() { success = true; }
         void refused() { wasRefused = true; } // before it had begun
+        // Stopped when the two part, under the API lock: no answer is worth waiting for any more.
+        std::stop_token parted() const { return parting.get_token(); }
 
     private:
         friend Agreement;
         Agreement& agreement;
         const Comparer::Pause pause;
         const bool partial, withLibraries, upload;
+        const std::stop_source parting;
         Standing before;
         bool success = false, wasRefused = false;
     };

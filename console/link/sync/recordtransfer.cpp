@@ -26,7 +26,7 @@ RecordTransfer::RecordTransfer(CorvanIMemAPI& api, int attempts, std::stop_token
 
 Result RecordTransfer::attempt(const std::function<Result(const QString&)>& once) {
     for (int retry = 0;; ++retry) {
-        if (attempts > 1 && !(api.MAPI_online() & Online::Wanted)) return kTimedOut; // the two have parted
+        if (stop.stop_requested()) return E_ABORT;
         const Result answer = once(retry ? QStringLiteral(" [retry #%1]").arg(retry) : QString());
         if (stop.stop_requested()) return E_ABORT;
         if (retry && answer == S_OK) api.agreement().messageLost();

@@ -78,6 +78,7 @@ Synchronizer::Outcome Synchronizer::run(TTotalRecallTask::Order order, Result* s
         const std::lock_guard lock(slot);
         task = running;
     }
+    const std::stop_callback parting(transfer.parted(), [&] { running->cancel(kTimedOut); });
     const auto asked = [stop] { return stop ? *stop : S_OK; };
     if (dialog && onGuiThread()) {
         dialog->exec();

@@ -10,6 +10,7 @@
 #include "console/link/sync/parameterlists.h"
 #include "console/link/sync/synchronizer.h"
 #include "console/SourceFiles/rules/usersettings.h"
+#include "utilities/input.h"
 
 #include <QElapsedTimer>
 
@@ -64,6 +65,8 @@ bool TTotalRecallTask::wasRefused() const {
     return result == kStartingUp || result == kLoadingData || result == kOtherPassword;
 }
 
+bool TTotalRecallTask::wasCancelled() const { return NS_Utilities::aborted(result); }
+
 bool TTotalRecallTask::wait(std::chrono::milliseconds atMost) {
     ApiLock::assertNoneHeld("Waiting for a synchronisation");
     std::unique_lock lock(endMutex);
@@ -76,7 +79,7 @@ void TTotalRecallTask::run() {
     transfer();
     api.synchronizer().takePlain({});
     if (result == S_OK) result = blockError.load();
-    if (!stopped()) {
+    if (!wasCancelled()) {
         QString text;
         if (result == S_OK) {
             text = QStringLiteral("Operation succeded");

@@ -33,7 +33,7 @@ public:
     // Waits for its end, at most for this time. False when it runs on.
     bool wait(std::chrono::milliseconds atMost = std::chrono::hours(24));
     bool hasEnded() const { return ended; }
-    bool wasCancelled() const { return stopped(); }
+    bool wasCancelled() const; // by somebody who needn't be told
     bool wasRefused() const; // for what the console is, before anything was moved
 
     // The error that ended the synchronisation; 0 for success. Final once it has ended, like softError().
