@@ -199,6 +199,7 @@ Result TDocuSaveLoad::DSL_saveAs(QWidget* parent, int) {
     const Result result = keep(parent, name, format);
     // When the user gave up, the document still has the file that it had.
     if (aborted(result)) saved = before;
+    if (result == S_OK) savedAs(name);
     return result;
 }
 

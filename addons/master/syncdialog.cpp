@@ -297,6 +297,8 @@ QString AskUser2Sync::consequence() const {
         if (!lost.isEmpty())
             told << QString(sends ? "The console loses %1." : "This session loses %1.").arg(lost);
         if (mayDiffer(*memory(), *there)) told << "Others may differ under the same number.";
+    } else if (withLibraries) {
+        told << QString("Which scenes %1 loses isn't known yet.").arg(sends ? "the console" : "this session");
     }
     told << QString("Replaced %1: mix, %2%3.")
                 .arg(sends ? "there" : "here",

@@ -17,6 +17,8 @@
 
 namespace {
 
+using Clock = std::chrono::steady_clock;
+
 // The first ones, and how many there are besides.
 QStringList shortened(const QStringList& texts, const QString& besides) {
     constexpr qsizetype most = 8;
@@ -115,23 +117,32 @@ QString CorvanIMemAPIQObject::difference() const {
     return QStringLiteral("%1, see MIDI Ports and Preferences").arg(otherDevice + 1);
 }
 
+// The line has room for one. What is said of files waits until the rest was read.
 QString CorvanIMemAPIQObject::notice() const {
     const ApiLocker lock(api.mutex());
-    const QString lost = api.agreement().notice();
-    const bool isNews = std::chrono::steady_clock::now() <= leftOutAt + api.times.notice;
-    const bool isNewest = lost.isEmpty() || leftOutAt > api.agreement().changeNotice().toldAt();
-    return isNews && isNewest && !leftOut.isEmpty() ? leftOut : lost;
+    const auto during = [&](int turns, const Told& told) {
+        return Clock::now() <= told.at + turns * api.times.notice ? told.text : QString();
+    };
+    const QString lost = api.agreement().notice(), left = during(1, leftOut);
+    const bool isNewest = lost.isEmpty() || leftOut.at > api.agreement().changeNotice().toldAt();
+    for (const QString& text : {isNewest ? left : lost, lost, during(2, lacking), during(3, olderKept)})
+        if (!text.isEmpty()) return text;
+    return {};
 }
 
 void CorvanIMemAPIQObject::olderFileKept(const QString& name) {
     const ApiLocker lock(api.mutex());
-    tellLeftOut(QStringLiteral("The file as it was is kept as %1").arg(QFileInfo(name).fileName()));
+    olderKept = {QStringLiteral("The file as it was is kept as %1").arg(QFileInfo(name).fileName()),
+                 Clock::now()};
 }
 
-void CorvanIMemAPIQObject::tellLeftOut(const QString& what) {
-    leftOut = what;
-    leftOutAt = std::chrono::steady_clock::now();
+void CorvanIMemAPIQObject::savedAs(const QString& name) {
+    const ApiLocker lock(api.mutex());
+    api.agreement().beganFile(QFileInfo(name).fileName());
 }
+
+void CorvanIMemAPIQObject::tellLeftOut(const QString& what) { leftOut = {what, Clock::now()}; }
+void CorvanIMemAPIQObject::tellLacking(const QString& what) { lacking = {what, Clock::now()}; }
 
 // The console has said which model it is. This is told under the API lock, where no window may be opened.
 void CorvanIMemAPIQObject::doModelNameChange(int) {
@@ -172,15 +183,6 @@ void CorvanIMemAPIQObject::DSL_setDocumentDirty(bool on) {
         api.applyModelPreference(); // no edit of the user
         changed = edited;
     });
-}
-
-// A new file may be meant as a copy of all that the console holds.
-Result CorvanIMemAPIQObject::DSL_saveAs(QWidget* parent, int arg) {
-    const Result result = TDocuSaveLoad::DSL_saveAs(parent, arg);
-    const ApiLocker lock(api.mutex());
-    if (const auto missing = api.agreement().entriesThereAlone(); result == S_OK && !missing.empty())
-        tellLeftOut(QStringLiteral("Not in this file: the console's ") + namesOf(missing));
-    return result;
 }
 
 // Told at once, and again by whoever asks whether the session may go. Until it is complete it counts as

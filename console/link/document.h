@@ -54,13 +54,14 @@ public:
     void tellFailure(const QString& what, Result why);
     // Names the changes that undo has left out; nothing when it was complete. Under the lock.
     void tellLeftOut(const QString& what);
+    // Names what a file lacks. Under the lock.
+    void tellLacking(const QString& what);
 
     // -- the document --
     void DSL_newDocument() override;
     Result DSL_discardCurrentDocument(QWidget* parent, int arg) override;
     void DSL_setDocumentDirty(bool on) override;
     bool DSL_documentDirty() const override { return changed; }
-    Result DSL_saveAs(QWidget* parent, int arg) override;
     Result DSL_saveToStream(QDataStream& stream, int format) override;
     Result DSL_loadFromStream(QDataStream& stream, int format) override { return files.load(stream, format); }
     Result DSL_loadTest(QDataStream& stream, int format) override;
@@ -94,6 +95,7 @@ private:
     Entries entries() const override;
     QString stillToCome() const override;
     void olderFileKept(const QString& name) override;
+    void savedAs(const QString& name) override;
     template <class Signal> void emitOnGui(Signal signal) {
         onGui([=, this] { (this->*signal)(); });
     }
@@ -112,7 +114,10 @@ private:
     QStringList failures;          // what it is about
     std::atomic<bool> changed = false;
 
+    struct Told {
+        QString text;
+        std::chrono::steady_clock::time_point at{};
+    };
     // Under the lock
-    QString leftOut;
-    std::chrono::steady_clock::time_point leftOutAt;
+    Told leftOut, lacking, olderKept;
 };

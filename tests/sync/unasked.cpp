@@ -342,21 +342,50 @@ TEST(Unasked, ASessionStaysUnsavedUntilItsScenesHaveCome) {
     }
 }
 
-// He may mean to give the console back as it was.
+// He may mean to give the console back as it was, and save before anything was compared.
 TEST(Unasked, WhoeverSavesANewFileIsToldWhatOnlyTheConsoleHolds) {
+    for (const bool afterBreak : {false, true}) {
+        SCOPED_TRACE(afterBreak);
+        const QTemporaryDir folder;
+        ScriptedDialogs user;
+        Evening desk;
+        const auto saveAs = [&](const char* name) {
+            if (afterBreak) desk.api->switchOnline(0, Online::Answers);
+            user.file = folder.filePath(name);
+            EXPECT_EQ(desk.api->document().DSL_saveAs(nullptr, 0), S_OK);
+            EXPECT_EQ(desk.line("notice").empty(), afterBreak || !desk.isUnsure(2));
+            if (afterBreak) desk.console.sayAlive();
+            desk.quiet();
+            EXPECT_FALSE(desk.api->document().DSL_documentDirty());
+            return desk.line("notice");
+        };
+        desk.share({{1, 100}, {2, 200}, {3, 300}});
+        EXPECT_EQ(saveAs("own.KTD"), "");
+        desk.differ({{1, 100}, {2, 200}, {3, 300}}, {{2, 222}, {5, 500}}, {{4, 400}});
+        const std::string told = saveAs("house.KTD");
+        if (afterBreak)
+            EXPECT_TRUE(told.starts_with("house.KTD lacks at least the console's Scene ")) << told;
+        else
+            EXPECT_EQ(told, "house.KTD lacks the console's Scene 2, Scene 4");
+    }
+}
+
+TEST(Unasked, WhatIsToldOfAFileCanBeReadAfterTheRest) {
     const QTemporaryDir folder;
-    ScriptedDialogs user;
-    Evening desk;
-    const auto saved = [&](const char* name) {
-        user.file = folder.filePath(name);
-        EXPECT_EQ(desk.api->document().DSL_saveAs(nullptr, 0), S_OK);
-        EXPECT_FALSE(desk.api->document().DSL_documentDirty());
-        return desk.line("notice");
-    };
-    desk.share({{1, 100}});
-    EXPECT_EQ(saved("own.KTD"), "");
-    desk.differ({{1, 100}, {2, 200}, {3, 300}}, {{2, 222}, {5, 500}}, {{4, 400}});
-    EXPECT_EQ(saved("house.KTD"), "Not in this file: the console's Scene 2, Scene 4");
+    Evening desk({.handsRest = 5ms, .pulse = 10s, .notice = 1s});
+    auto& document = desk.api->document();
+    document.DSL_setDocumentName(folder.filePath("show.KTD"));
+    EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    document.DSL_keepOlderFile();
+    EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    const std::string kept = desk.line("notice");
+    EXPECT_TRUE(kept.ends_with("is kept as show (before the break).KTD")) << kept;
+    desk.act([&](CLibraryBase&) {
+        document.tellLacking("lacking");
+        document.tellLeftOut("left out");
+    });
+    for (const std::string next : {"left out", "lacking", kept.c_str(), ""})
+        EXPECT_TRUE(eventually([&] { return desk.line("notice") == next; })) << next;
 }
 
 // Only the console's mix was chosen, so each side keeps its scenes.

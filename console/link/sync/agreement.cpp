@@ -112,6 +112,7 @@ void Agreement::startAnew(bool withLibraries) {
     since = {};
     lastDone = 0;
     restIsToCome = false;
+    newFile.clear();
 }
 
 void Agreement::coupleSelections() {
@@ -253,6 +254,7 @@ void Agreement::settle() {
         api.libraryLink().mixIsProven();
     }
     if (allAgrees()) happened(LinkEvent::AllProven);
+    if (!newFile.isEmpty()) tellWhatFileLacks();
     show();
 }
 
@@ -532,12 +534,24 @@ bool Agreement::awaitsEntries() const {
     });
 }
 
-std::set<SharedItem> Agreement::entriesThereAlone() const {
-    std::set<SharedItem> all;
-    if (isApart() || awaitsEntries()) return all;
+void Agreement::beganFile(const QString& name) {
+    newFile = isApart() ? QString() : name;
+    settle();
+}
+
+// Of the entries that the console keeps to itself, as there are none under their numbers here, or others.
+// What is found later stands in the line anyway.
+void Agreement::tellWhatFileLacks() {
+    if (awaitsEntries()) return;
+    std::set<SharedItem> lacking;
     for (const RecordNumber& entry : ledger.entries())
-        if (ledger.bondOf(entry) == Bond::Another || isNewThere(entry)) all.insert(entry);
-    return all;
+        if (ledger.bondOf(entry) == Bond::Another || isNewThere(entry)) lacking.insert(entry);
+    const bool isAll = ledger.allIsProven();
+    if (lacking.empty() && !isAll) return;
+    if (!lacking.empty())
+        api.document().tellLacking(QStringLiteral("%1 lacks %2the console's %3")
+                                       .arg(newFile, isAll ? "" : "at least ", namesOf(lacking)));
+    newFile.clear();
 }
 
 bool Agreement::takesAll() const {

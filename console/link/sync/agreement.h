@@ -123,9 +123,9 @@ public:
     bool follows(const RecordNumber& entry) const;
     // Whether the console has entries that are still to come here, be the cable out or not.
     bool awaitsEntries() const;
-    // Those that it is known to hold and keeps to itself: this session has none under these numbers, or
-    // others.
-    std::set<SharedItem> entriesThereAlone() const;
+    // The session was saved under a new name, and may be meant as a copy of all that the console holds. What
+    // that file lacks is told once it is known.
+    void beganFile(const QString& name);
     // The same since a break, if it is still that console.
     bool awaitsRest() const { return restIsToCome; }
 
@@ -216,6 +216,7 @@ private:
     bool takesAll() const; // that the console has, entries included
     bool hasCountedEntries() const;
     bool isNewThere(const RecordNumber& entry) const; // and nobody has seen it here yet
+    void tellWhatFileLacks();
     bool allAgrees() const;
     void show();
     void reconsider();
@@ -253,6 +254,7 @@ private:
     bool restIsToCome = false;   // of the libraries, after a break: from the same console only
     bool entriesAreKnown = true; // which ones the console has whose mix an untouched session has taken
     bool recallWasKnown = true;  // as the windows were told
+    QString newFile;             // that may lack some of the console's entries
     Clock::time_point misunderstood;
     ChangeNotice changes;
     Judge judging;
