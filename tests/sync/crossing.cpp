@@ -28,8 +28,6 @@ constexpr LinkTimes quick{.consoleSilence = 500ms,
                           .wholeBlock = 4000ms,
                           .nextPacket = 400ms,
                           .selectiveReception = 1h}; // the users send such entries themselves
-// On the slow cable a silent change of a scene waits 22 s for each scene before it.
-constexpr int kPatience = 300'000;
 constexpr int kWholeMix = 512;
 
 // How many packets of this scene the console has heard, behind so many other messages.

@@ -66,6 +66,8 @@ private:
     };
     static const Script scripts[];
     static constexpr int kShow = 6; // scenes: those that the users turn to
+    // On the slow cable a silent change of a scene waits 22 s for each scene before it.
+    static constexpr int kPatience = 300'000;
     static void pause(int ms) {
         eventually([] { return false; }, ms);
     }
