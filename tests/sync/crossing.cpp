@@ -28,8 +28,6 @@ constexpr LinkTimes quick{.consoleSilence = 500ms,
                           .wholeBlock = 4000ms,
                           .nextPacket = 400ms,
                           .selectiveReception = 1h}; // the users send such entries themselves
-// On the slow cable a silent change of a scene waits 22 s for each scene before it.
-constexpr int kPatience = 300'000;
 constexpr int kWholeMix = 512;
 
 // How many packets of this scene the console has heard, behind so many other messages.
@@ -79,6 +77,7 @@ const Crossing::Script Crossing::scripts[] = {
     {Round::CableExchanged, "cable exchanged", &Crossing::exchangeCable},
     {Round::OlderVersion, "older version", &Crossing::openOlderVersion},
     {Round::Queue, "queue", &Crossing::recallWithQueue},
+    {Round::Break, "break", &Crossing::breakOff},
 };
 
 Crossing::Round Crossing::named(const QString& name) {
@@ -212,6 +211,18 @@ void Crossing::storeScene(bool atConsole, int number) {
                     return 0;
                 },
                 Step::Stores, kSceneLibrary, number});
+}
+
+void Crossing::recallScene(bool atConsole, int number) {
+    users.take({atConsole,
+                QStringLiteral("%1 recalls scene %2").arg(atConsole ? "console" : "editor").arg(number),
+                [=](Desk& d) {
+                    if (!atConsole)
+                        return d.library(kSceneLibrary).Recall(0, 0, number, Change::All, false, kFromApi);
+                    d.console.command("LibRcl__", "SCENE___", {number, kWholeMix});
+                    return 0;
+                },
+                Step::Recalls, kSceneLibrary, number});
 }
 
 void Crossing::prepareShow(bool atConsole) {

@@ -41,7 +41,8 @@ public:
         StoreTakenBack,
         CableExchanged,
         OlderVersion,
-        Queue
+        Queue,
+        Break
     };
     static Round named(const QString& name);
 
@@ -53,6 +54,7 @@ public:
 
     int rounds = 0, green = 0, apart = 0, lost = 0;
     qint64 longest = 0; // that something lost remained unknown, in ms
+    int mostAsked = 0;  // times that the editor asked for one record before it came to an end
     QStringList why;    // it was left to the user
     QStringList faults; // and the steps of the round that has led to them
 
@@ -64,6 +66,8 @@ private:
     };
     static const Script scripts[];
     static constexpr int kShow = 6; // scenes: those that the users turn to
+    // On the slow cable a silent change of a scene waits 22 s for each scene before it.
+    static constexpr int kPatience = 300'000;
     static void pause(int ms) {
         eventually([] { return false; }, ms);
     }
@@ -75,6 +79,7 @@ private:
     QObject* entryObject(int kind, int entry);
     bool isUnsure(int kind, int entry);
     void storeScene(bool atConsole, int number);
+    void recallScene(bool atConsole, int number);
     void workAtOnce(int actions);
     void workInTurns(int turns);
     void goOnWorking();
@@ -104,6 +109,7 @@ private:
     void exchangeCable();
     void openOlderVersion();
     void recallWithQueue();
+    void breakOff();
 
     // The verdicts
     void handsMove();

@@ -2,7 +2,7 @@
 
 // Both users recall scenes whose faders take a while, and turn to the faders that are still on their way.
 void Crossing::recallWithFades() {
-    constexpr int scenes = 4, mix = 512, longest = 1500;
+    constexpr int scenes = 4, longest = 1500;
     const auto set = [this](int module, int parameter, int channel, int value) {
         const bool atConsole = below(2);
         users.take({atConsole,
@@ -19,17 +19,6 @@ void Crossing::recallWithFades() {
                     }});
     };
     const auto moveFader = [&] { set(kInputFader, kFader, below(8), below(1024)); };
-    const auto recall = [this](bool atConsole, int scene) {
-        users.take({atConsole,
-                    QStringLiteral("%1 recalls scene %2").arg(atConsole ? "console" : "editor").arg(scene),
-                    [=](Desk& d) {
-                        if (!atConsole)
-                            return d.library(kSceneLibrary).Recall(0, 0, scene, Change::All, false, kFromApi);
-                        d.console.command("LibRcl__", "SCENE___", {scene, mix});
-                        return 0;
-                    },
-                    Step::Recalls, kSceneLibrary, scene});
-    };
     const auto takeBack = [this](bool atConsole) {
         users.take({atConsole, QStringLiteral("%1 takes a recall back").arg(atConsole ? "console" : "editor"),
                     [=](Desk& d) {
@@ -52,7 +41,7 @@ void Crossing::recallWithFades() {
     letAllArrive();
     for (int i = 1 + below(12); i > 0; --i) {
         const int what = below(8);
-        if (what < 4) recall(below(2), 1 + below(scenes));
+        if (what < 4) recallScene(below(2), 1 + below(scenes));
         if (what == 4) moveFader();
         if (what == 5) takeBack(below(2));
         if (what == 6) storeScene(below(2), 1 + below(scenes));

@@ -87,7 +87,7 @@ TEST(Return, OfAConsoleWithAnInitialMixIsNotFollowed) {
         EXPECT_EQ(show.is(Online::Apart), c.isInitial) << show.line();
         EXPECT_EQ(show.value(kInputFader, kFader, 3) == 600, c.isInitial);
         if (c.isInitial) {
-            EXPECT_EQ(show.line(), "the console was at its initial scene");
+            EXPECT_EQ(show.line(), "the console came back empty: Re-Synchronize tells what it has by now");
         }
     }
 }

@@ -98,11 +98,7 @@ void Agreement::join() {
     if (!isApart()) return;
     gather(); // or what was done before would count as done since
     happened(LinkEvent::Joining);
-    since = {.missed = true,
-             .from = ledger.touches(),
-             .back = ~0u,
-             .itsMixIsFound = since.emptyIsKnown,
-             .fills = true};
+    since = {.missed = ledger.touches(), .itsMixIsMeant = since.itsMixIsMeant, .fills = true};
     api.heldTurns().doubtAll();
 }
 
@@ -111,7 +107,6 @@ void Agreement::startAnew(bool withLibraries) {
     ledger.startAnew(Clock::now(), withLibraries);
     since = {};
     lastDone = 0;
-    restIsToCome = false;
     newFile.clear();
 }
 
@@ -138,12 +133,12 @@ void Agreement::interrupted() {
     if (standing == Standing::Filling && api.document().DSL_documentSaved()) happened(LinkEvent::Work);
     // A mix that the user has chosen is still meant. The rest would be of whichever console is there next.
     if (standing != Standing::Interrupted) {
-        restIsToCome = standing == Standing::Together && awaitsEntries();
+        since.restIsToCome = standing == Standing::Together && awaitsEntries();
         since.fills = false;
     }
-    since.itsMixIsFound = since.anyIsTaken = false;
+    since.itsMixIsMeant = since.anyIsTaken = false;
     happened(LinkEvent::Break);
-    ledger.interrupted(std::exchange(since.back, ~0u), std::exchange(heard, 0));
+    ledger.interrupted(back, std::exchange(heard, 0));
     api.libraryLink().forgetPending();
     messageLost();
 }
@@ -152,7 +147,7 @@ void Agreement::messageLost() {
     const ApiLocker lock(api.mutex());
     api.heldTurns().doubtAll();
     ledger.openAll(Clock::now());
-    if (!std::exchange(since.missed, true)) since.from = ledger.touches();
+    if (!since.missed) since.missed = ledger.touches();
     since.console = Console::Unknown;
     since.explained = false;
     releaseSelectKeys();
@@ -160,8 +155,8 @@ void Agreement::messageLost() {
 }
 
 void Agreement::wasHeard(unsigned asked) {
+    if (!heard) back = asked;
     heard = std::max(heard, asked);
-    since.back = std::min(since.back, asked);
 }
 
 // Changes that can't have got to the console were made in a break.
@@ -187,7 +182,7 @@ void Agreement::releaseSelectKeys() {
 }
 
 bool Agreement::mayHaveLostItsMix() const {
-    return standing == Standing::Interrupted && !since.itsMixIsFound && ledger.isOpen(kMix);
+    return standing == Standing::Interrupted && !since.itsMixIsMeant && ledger.isOpen(kMix);
 }
 
 void Agreement::recognise(Console now) {
@@ -248,8 +243,7 @@ bool Agreement::allAgrees() const { return mixIsProven() && ledger.allIsProven()
 void Agreement::settle() {
     entriesAreKnown = entriesAreKnown || hasCountedEntries();
     if (isComparing() && ledger.mixIsProven()) {
-        happened(std::exchange(restIsToCome, false) && isOwnConsole() ? LinkEvent::Return
-                                                                      : LinkEvent::MixProven);
+        happened(since.restIsToCome && isOwnConsole() ? LinkEvent::Return : LinkEvent::MixProven);
         since = {};
         api.libraryLink().mixIsProven();
     }
@@ -418,7 +412,7 @@ void Agreement::fetch(const RecordNumber& live) {
     if (!isShared(live)) return;
     const auto now = Clock::now();
     ledger.replace(live, now);
-    since.itsMixIsFound |= live == kMix; // its user has chosen it
+    since.itsMixIsMeant |= live == kMix;
     api.heldTurns().doubt(live);
     toldOfMuch();
     if (live == kMix) askForLevels(now);
@@ -451,7 +445,7 @@ void Agreement::recalled(const RecordNumber& live) {
     const bool wasSame = mixWasSame();
     gather(); // so that the next answer proves that the console has heard of it
     if (live == kMix) api.movingFaders().recalled(acting == Hand::Here, wasSame);
-    since.itsMixIsFound |= live == kMix; // a user has chosen it
+    since.itsMixIsMeant |= live == kMix && api.fullyOnline();
     ledger.overtake(live);
     ledger.wantNothing();
 }
@@ -527,7 +521,7 @@ bool Agreement::isNewThere(const RecordNumber& entry) const {
 bool Agreement::awaitsEntries() const {
     if (isApart()) return false;
     if (!entriesAreKnown || (standing == Standing::Blank && isComparing())) return true;
-    const Standing next = restIsToCome ? Standing::Together : standing;
+    const Standing next = since.restIsToCome ? Standing::Together : standing;
     return std::ranges::any_of(ledger.entries(), [&](const RecordNumber& entry) {
         return isNewThere(entry) &&
                ruleOn({.bond = ledger.bondOf(entry), .emptyHere = true}, next) == Ruling::Take;

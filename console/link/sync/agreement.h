@@ -127,7 +127,7 @@ public:
     // that file lacks is told once it is known.
     void beganFile(const QString& name);
     // The same since a break, if it is still that console.
-    bool awaitsRest() const { return restIsToCome; }
+    bool awaitsRest() const { return since.restIsToCome; }
 
     int valueHere(const ParamAddress& address) const;
     // Whether the console holds something else there that this editor can't take over. No hand can go on from
@@ -137,20 +137,23 @@ public:
     bool isOwnSelection(const ParamAddress& address) const;
     // Whether something from the console may have got lost since the mix was proven, who it is since then,
     // and whether it is known why the mix differs.
-    bool hasMissed() const { return since.missed; }
+    bool hasMissed() const { return since.missed.has_value(); }
     // After a break the console may come back without a mix, or be a new one. Nothing of it is followed
     // before one setting is found that somebody has made there, unless the user knows that there is none and
     // goes online with it.
     bool mayHaveLostItsMix() const;
     void foundItsMix() {
-        since.itsMixIsFound = true;
+        since.itsMixIsMeant = true;
         ledger.askForAll();
     }
-    void tellOfItsMix(bool isEmpty) { since.emptyIsKnown = isEmpty; }
-    bool wasChangedSince(const ParamAddress& value) const { return ledger.isOvertaken(value, since.from); }
-    // Of this user's acts that the console hadn't heard of before the break: whether this one came before it
-    // answered again.
-    bool wasInBreak(unsigned act) const { return act <= since.back; }
+    void tellOfItsMix(bool isEmpty) {
+        if (isApart()) since.itsMixIsMeant = isEmpty;
+    }
+    bool wasChangedSince(const ParamAddress& value) const {
+        return since.missed && ledger.isOvertaken(value, *since.missed);
+    }
+    // Whether the console may never have heard of this act of the user.
+    bool wasInBreak(unsigned act) const { return act <= back; }
     Console consoleThere() const { return since.console; }
     void recognise(Console now);
     bool isExplained() const { return since.explained || since.fills || holdsNoWork(standing); }
@@ -238,20 +241,18 @@ private:
     Hand acting = Hand::Here;
     const Transfer* transfer = nullptr; // that runs
     struct SinceMixWasProven {
-        bool missed = false; // something from the console, perhaps
-        unsigned from = 0;   // after so many touches
-        unsigned back = 0;   // after a break, so many before it answered again; until then, all
-        bool itsMixIsFound = false;
-        bool emptyIsKnown = false; // to the user, while they are apart
-        bool anyIsTaken = false;   // of its mix
+        std::optional<unsigned> missed; // something from the console, perhaps, after so many touches
+        bool itsMixIsMeant = false;     // by one of the users, be it empty
+        bool anyIsTaken = false;        // of that
         Console console = Console::Unknown;
         int takenFromStranger = 0;
-        bool explained = false; // whatever the mix differs in
-        bool fills = false;     // the console's counts, whoever it is, and the rest is still to come
+        bool explained = false;    // whatever the mix differs in
+        bool fills = false;        // the console's counts, whoever it is, and the rest is still to come
+        bool restIsToCome = false; // of the libraries, after a break: from the same console only
     } since;
     unsigned heard = 0;          // touches of which the console has known since it was there
+    unsigned back = 0;           // touches before it was there again
     unsigned lastDone = 0;       // by this user, in a session that waits for the console's mix
-    bool restIsToCome = false;   // of the libraries, after a break: from the same console only
     bool entriesAreKnown = true; // which ones the console has whose mix an untouched session has taken
     bool recallWasKnown = true;  // as the windows were told
     QString newFile;             // that may lack some of the console's entries

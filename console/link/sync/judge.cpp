@@ -189,8 +189,8 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
         const bool beganAnew = item == SharedItem(kSounding) && differences.front().theirs == kInitialScene &&
                                !agreement.isExplained();
         if (item != SharedItem(kMix) && !beganAnew) return ledger.askOnlyFor(kMix, Clock::now());
-        agreement.part(beganAnew ? QStringLiteral("the console was at its initial scene")
-                                 : QStringLiteral("the console's mix was empty"));
+        agreement.part(
+            QStringLiteral("the console came back empty: Re-Synchronize tells what it has by now"));
         return agreement.tellOfItsMix(true);
     }
 
@@ -266,8 +266,7 @@ LiveDifference Judge::whatIsKnownOf(const SharedItem& item, std::span<const Valu
                                     int times) {
     const auto isOurs = [&](const ValueDifference& each) { return isLostThere(item, each); };
     const auto isUnheard = [&](const ValueDifference& each) {
-        const auto act = ledger.lastActOn(each.address);
-        return isOurs(each) && (!act || agreement.wasInBreak(*act));
+        return isOurs(each) && agreement.wasInBreak(ledger.lastActOn(touchedWith(item, each)));
     };
     const bool expected = isExpected(item, differences);
     // Be it judged now, or once the console has told who it is. After a break all is compared anyway.
@@ -292,9 +291,14 @@ bool Judge::isExpected(const SharedItem& item, std::span<const ValueDifference> 
            std::ranges::all_of(differences, isExplained);
 }
 
+// The value itself, or all that it was asked for with.
+SharedItem Judge::touchedWith(const SharedItem& item, const ValueDifference& each) const {
+    return ledger.knows(each.address) ? each.address : item;
+}
+
 // A value that stands there as it was wanted did get there, even if an older answer has replaced it here.
 bool Judge::isLostThere(const SharedItem& item, const ValueDifference& each) const {
-    const Hand by = ledger.handOn(ledger.knows(each.address) ? each.address : item);
+    const Hand by = ledger.handOn(touchedWith(item, each));
     const auto wish = ledger.wanted(each.address);
     const bool isOwnAct = !isByProduct(each.address) || each.address == kSounding;
     return by == Hand::Here && isOwnAct && ownerOf(each.address) == Owner::Both &&

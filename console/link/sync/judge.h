@@ -63,6 +63,7 @@ private:
     LiveDifference whatIsKnownOf(const SharedItem& item, std::span<const ValueDifference> differences,
                                  int times);
     bool isExpected(const SharedItem& item, std::span<const ValueDifference> differences) const;
+    SharedItem touchedWith(const SharedItem& item, const ValueDifference& each) const;
     bool isLostThere(const SharedItem& item, const ValueDifference& each) const;
 
     // ---- Taking the console's

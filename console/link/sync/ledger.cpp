@@ -43,6 +43,7 @@ void Ledger::open(const SharedItem& item, Hand by, Time now) {
     // An entry is as long as the live values that it holds, and only scenes are long.
     if (isEntry(item) && !state.bytes && std::get<RecordNumber>(item).first == kMix.first)
         state.bytes = items.at(kMix).bytes;
+    if (by == Hand::Here) state.actHere = newest;
     if (state.by <= Hand::Taken) state.by = by;
 }
 
@@ -56,7 +57,6 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
     state.attempts = state.looks = 0;
     if (by == Hand::Nobody) return;
     state.by = by;
-    if (by == Hand::Here) state.actHere = newest;
     lastTouchAt = now;
 }
 
@@ -96,9 +96,9 @@ void Ledger::askFirst(const ParamAddress& address, Hand by, Time now) {
 void Ledger::interrupted(unsigned after, unsigned upTo) {
     for (auto& [item, state] : items) {
         state.bond = state.bondOfReplaced = Bond::Unknown;
-        if (isEntry(item) || !state.actHere || *state.actHere <= after || *state.actHere > upTo) continue;
+        if (isEntry(item) || state.actHere <= after || state.actHere > upTo) continue;
         if (state.by == Hand::Here) state.by = Hand::Nobody;
-        state.actHere.reset();
+        state.actHere = 0;
         state.wanted.reset();
     }
     failing.clear();
@@ -155,7 +155,7 @@ bool Ledger::close(const SharedItem& item, unsigned asked, Time now) {
     if (state.open && openInMix + openEntries == 1) mixFrom = std::max(mixFrom, now + times.pulse);
     setOpen(item, state, false, now);
     state.by = Hand::Nobody;
-    state.actHere.reset();
+    state.actHere = 0;
     state.looks = 0;
     state.wanted.reset();
     state.touchedAt = state.lookAt = {};
@@ -329,9 +329,9 @@ Ledger::Hand Ledger::handOn(const SharedItem& item) const {
     return found == items.end() ? Hand::Nobody : found->second.by;
 }
 
-std::optional<unsigned> Ledger::lastActOn(const SharedItem& item) const {
+unsigned Ledger::lastActOn(const SharedItem& item) const {
     const auto found = items.find(item);
-    return found == items.end() ? std::nullopt : found->second.actHere;
+    return found == items.end() ? 0 : found->second.actHere;
 }
 
 std::optional<Ledger::Wish> Ledger::wanted(const SharedItem& item) const {

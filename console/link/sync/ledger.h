@@ -121,7 +121,7 @@ public:
     bool openedSince(const SharedItem& item, unsigned asked) const;
     bool isOvertaken(const SharedItem& item, unsigned asked) const;
     Hand handOn(const SharedItem& item) const;
-    std::optional<unsigned> lastActOn(const SharedItem& item) const; // by this user, until it is proven
+    unsigned lastActOn(const SharedItem& item) const; // number, if it was this user's since the last proof
     // Whether anything is known to have happened to the item since it was proven.
     bool isTouched(const SharedItem& item) const;
     bool mixIsProven() const { return openInMix == 0; }
@@ -160,7 +160,7 @@ private:
         std::optional<SharedItem> within;
         bool open = false;
         Hand by = Hand::Nobody;
-        std::optional<unsigned> actHere; // number of the last one since it was proven
+        unsigned actHere = 0; // number of the last one since it was proven
         std::optional<Wish> wanted;
         unsigned opened = 0; // number of the last time that it wasn't just taken from the console
         bool urgent = false;
