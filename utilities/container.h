@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/result.h"
+
 #include <QByteArray>
 #include <QString>
 
@@ -14,6 +16,9 @@
 //              32 bytes of name if it has one, then the directory
 //   directory  2, 0, 0, 0, length, and for each entry: tag, 0, 0, where its body lies in the file
 //   data       3, pad, 0, 0, stored length, the bytes, with one 0 more after an odd number
+
+// The answer about a file, or a part of it, that a later program has written.
+inline constexpr Result kLaterVersion = -9;
 
 // What every record has in common.
 class CMwtRecHdr {

@@ -10,7 +10,6 @@
 #include <QCoreApplication>
 #include <QCryptographicHash>
 #include <QFileInfo>
-#include <QMimeDatabase>
 #include <QVariant>
 #include <QWidget>
 
@@ -42,12 +41,11 @@ QByteArray digestOf(const QString& name) {
     return whyNotOpened(file).isEmpty() && digest.addData(&file) ? digest.result() : QByteArray();
 }
 
-QString adviceAbout(const QString& name, Result refused) {
-    constexpr Result laterVersion = -9;
-    if (refused == laterVersion)
+QString adviceAbout(const QString& name, Result result) {
+    if (succeeded(result) || aborted(result)) return {};
+    if (result == kLaterVersion)
         return "\n\nA later version of this program has saved the file. Open it there.";
-    return "\n\nThe file is damaged, or it belongs elsewhere. What was open stays as it is. Choose another "
-           "file, or a copy of this one." +
+    return "\n\nThe file is damaged, or it belongs elsewhere. Choose another one, or an older copy." +
            contentOf(name);
 }
 } // namespace
@@ -71,13 +69,12 @@ void TDocuSaveLoad::forgetFile(const QString& proposedName) {
     saved = keepsOlder = false;
 }
 
-// Where the extension begins; the length of the name when it has none, such as "Tour 25.12" or "Gala
-// St.Anna".
+// Where the extension begins; the length of the name when it has none. People write all sorts of things
+// behind a dot, as in "Tour 25.12" or "Gala St.Anna", so others than these belong to the name.
 qsizetype TDocuSaveLoad::extensionAt(const QString& name) const {
-    for (const QString& own : extensions)
-        if (name.endsWith(own, Qt::CaseInsensitive)) return name.size() - own.size();
-    const QString other = QMimeDatabase().suffixForFileName(name);
-    return other.isEmpty() && !name.endsWith('.') ? name.size() : name.size() - other.size() - 1;
+    for (const QString& each : extensions + QStringList{".txt", ".bak", "."})
+        if (name.endsWith(each, Qt::CaseInsensitive)) return name.size() - each.size();
+    return name.size();
 }
 
 // "show 2.KTD" beside "show.KTD", or the next that no file has.
@@ -320,8 +317,7 @@ Result TDocuSaveLoad::DSL_replaceContents(QWidget* parent, const std::function<R
 
 Result TDocuSaveLoad::DSL_okToLoad(QWidget* parent, int, QFile& file) {
     const QString reason = whyNotOpened(file);
-    failureTold = !reason.isEmpty();
-    if (!failureTold) return S_OK;
+    if (reason.isEmpty()) return S_OK;
     user().fail(parent, captionFor(parent, DSL_caption()),
                 QStringLiteral("Could not open '%1' for reading: %2").arg(file.fileName(), reason));
     return E_FAIL;
@@ -366,6 +362,7 @@ Result TDocuSaveLoad::load(QWidget* parent, int arg, QString name) {
     PersistentStream stream(&file);
     Result result = DSL_loadFromStream(stream, format);
     if (result == S_OK && stream.status() != QDataStream::Ok) result = E_FAIL;
+    advice = adviceAbout(name, result);
     return ended(result, name, format);
 }
 

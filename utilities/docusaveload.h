@@ -40,9 +40,8 @@ public:
     virtual Result DSL_load(QWidget* parent, int arg);
     // Loads a file that has been chosen already.
     Result DSL_loadFile(QWidget* parent, const QString& name);
-    // Whether the user knows already why nothing was loaded last.
-    bool DSL_loadFailureTold() const { return failureTold; }
-    // What is wrong with the file whose content was refused last, and what to do; goes below a message.
+    // What is wrong with the file whose content was refused last, and what to do: goes below the message of
+    // whoever had it loaded. Empty when there is nothing to tell, or the user has been told.
     QString DSL_loadAdvice() const { return advice; }
     virtual Result DSL_saveAs(QWidget* parent, int arg);
     virtual void DSL_setDocumentDirty(bool on) { dirty = on; }
@@ -50,7 +49,7 @@ public:
     virtual bool DSL_documentSaved() const { return saved; }
     virtual Result DSL_saveToStream(QDataStream& stream, int format) = 0;
     virtual Result DSL_loadFromStream(QDataStream& stream, int format) = 0;
-    // Looks at a file before the present document is cleared for it.
+    // Looks at a file before the present document is cleared for it. kLaterVersion is told as such.
     virtual Result DSL_loadTest(QDataStream& /*stream*/, int /*format*/) { return S_OK; }
     virtual void DSL_clearDocument(int format) = 0;
     // Keeps the path as name, and marks the document saved and clean.
@@ -119,7 +118,6 @@ private:
     Result ended(Result result, const QString& name, int format);
 
     bool dirty = false;
-    bool failureTold = false;
     std::atomic<bool> saved = false; // has a file of format 0
     std::atomic<bool> keepsOlder = false;
     LastFile ownLastFile;

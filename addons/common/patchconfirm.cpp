@@ -34,6 +34,7 @@ QString PatchChange::question() const {
         if (!given.isEmpty()) text += '.';
     }
     if (!given.isEmpty()) text += "\n\n" + tr("Yes to cancel the current %1 patches.").arg(given);
+    if (!others.isEmpty()) text += "\n\n" + tr("Yes also takes it off %1.").arg(others.join(", "));
     return text;
 }
 
@@ -127,16 +128,12 @@ PatchConfirm::PatchConfirm(IMemAPI& api, QWidget& window, const PatchKind& kind,
     popup.setUserConfirmAction(this);
 }
 
-Result PatchConfirm::confirm(QWidget*, int value, int newValue) {
+Result PatchConfirm::confirm(QWidget*, int, int newValue) {
     const int asked = number();
-    bool first = true;
     const bool may = mayPatch(api, window, [&]() -> std::optional<PatchChange> {
-        if (!std::exchange(first, false)) {
-            // Meanwhile the popup may have come to stand for another channel.
-            if (number() != asked) return {};
-            value = shownValue();
-        }
-        return change(value, newValue);
+        // Meanwhile the popup may have come to stand for another channel.
+        if (number() != asked) return {};
+        return change(shownValue(), newValue);
     });
     return may ? S_OK : E_FAIL;
 }
@@ -180,6 +177,9 @@ PatchChange PatchConfirm::change(int value, int newValue) const {
                                                 : change.after;
     }
     if (kind.patches) change.given = QString(kind.patches).arg(subject);
+    if (search)
+        for (const int other : search->choices())
+            if (other != value && other != newValue) change.others << textOf(api, kind.texts, other);
     return change;
 }
 

@@ -21,7 +21,8 @@ struct PatchChange {
     bool loses = false;             // whether a patch is taken away
     QString displaced = {};         // what the new place carries now,
     QString taken = {};             // and how the question calls that place
-    QString given = {};             // whose patches all end with this change
+    QString given = {};             // whose patches all end with this change,
+    QStringList others = {};        // and where they go, besides before and after
 
     bool operator==(const PatchChange&) const = default;
     QString question() const;

@@ -25,6 +25,13 @@ void CSearchablePopup::showValue(int newSource) {
     show();
 }
 
+std::vector<int> CSearchablePopup::choices() const {
+    std::vector<int> choices;
+    if (index) choices = index->fedBy(source + offset, runs);
+    for (int& each : choices) each += firstChoice;
+    return choices;
+}
+
 void CSearchablePopup::reload() {
     if (index) index->refresh();
     show();
@@ -33,8 +40,8 @@ void CSearchablePopup::reload() {
 void CSearchablePopup::show() {
     if (!index) return;
     const QScopedValueRollback quiet(showing, true);
-    const std::vector<int> fed = index->fedBy(source + offset, runs);
-    shown = fed.empty() ? 0 : fed.front() + firstChoice;
+    const std::vector<int> patched = choices();
+    shown = patched.empty() ? 0 : patched.front();
     popup.setRawSelection(shown);
 }
 
@@ -48,8 +55,8 @@ void CSearchablePopup::assignItem(int choice) {
     {
         const MemLocker lock(*api);
         index->refresh();
-        for (const int number : index->fedBy(source + offset, runs))
-            if (number != choice - firstChoice) changes.push_back({*patches::destination(runs, number), 0});
+        for (const int other : choices())
+            if (other != choice) changes.push_back({*patches::destination(runs, other - firstChoice), 0});
         if (wanted) changes.push_back({*wanted, source + offset});
         changeTogether(*api, changes);
         index->refresh();

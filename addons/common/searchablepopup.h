@@ -18,6 +18,8 @@ public:
     int currentValue() const { return source; }
     // Shows where another source goes.
     void showValue(int source);
+    // All places that the source is patched to. The popup shows the first.
+    std::vector<int> choices() const;
     // Brings the popup up to date without waiting for the event loop.
     void reload();
 

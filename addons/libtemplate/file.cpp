@@ -3,7 +3,6 @@
 #include "addons/libtemplate/row.h"
 #include "memapi/imemapixtnd.h"
 #include "utilities/container.h"
-#include "utilities/input.h"
 #include "utilities/userdialogs.h"
 #include "widgets/controls/lists/list.h"
 
@@ -16,7 +15,6 @@
 namespace {
 
 constexpr char writtenBy[] = "TALVO V2 [WIN, 2.5.1.18]";
-constexpr Result laterVersion = -9;
 
 } // namespace
 
@@ -98,10 +96,10 @@ void CLibTemplateFile::openDocument() {
                     "in the file; what is shown here will be saved as another one.")
                 .arg(m_leftOut));
     }
-    if (result == S_OK || NS_Utilities::aborted(result) || DSL_loadFailureTold()) return;
-    UserDialogs::current().fail(m_list, "Error",
-                                (result == laterVersion ? "Version error." : "Different Kinds of Data!") +
-                                    DSL_loadAdvice());
+    if (const QString advice = DSL_loadAdvice(); !advice.isEmpty())
+        UserDialogs::current().fail(
+            m_list, "Error",
+            (result == kLaterVersion ? "Version error." : "Different Kinds of Data!") + advice);
 }
 
 bool CLibTemplateFile::mayBeSaved() const {
@@ -163,7 +161,7 @@ Result CLibTemplateFile::DSL_loadTest(QDataStream& stream, int) {
     const QByteArray file = stream.device()->readAll();
     CMwtDataDecoder decoder;
     bool tooNew = false;
-    if (file.size() != size || !decoder.Start(file, &tooNew)) return tooNew ? laterVersion : E_FAIL;
+    if (file.size() != size || !decoder.Start(file, &tooNew)) return tooNew ? kLaterVersion : E_FAIL;
 
     IMemAPIxtnd& memory = *m_memory.MAPI_xtnd(nullptr);
     unsigned recordSize = 0;

@@ -2,7 +2,6 @@
 #include "memapi/imemapi.h"
 #include "platform/services.h"
 #include "utilities/docusaveload.h"
-#include "utilities/input.h"
 #include "utilities/layers.h"
 #include "utilities/userdialogs.h"
 
@@ -25,12 +24,12 @@ void openSession(IMemAPI& memory, TDocuSaveLoad& session, QWidget* parent) {
     const Result result = session.DSL_load(parent, 0);
     // Also after a failure: the windows were closed before the file was read.
     if (IClientServices* services = memory.MAPI_cs()) services->CS_restoreEditorWindows(true);
-    if (succeeded(result) || NS_Utilities::aborted(result) || session.DSL_loadFailureTold()) return;
+    const QString advice = session.DSL_loadAdvice();
+    if (advice.isEmpty()) return;
     QString reason;
     memory.MAPI_translateErrorCode(result, &reason);
-    UserDialogs::current().warn(parent, {},
-                                QString("Load operation not complete due to an error.\n\n%1").arg(reason) +
-                                    session.DSL_loadAdvice());
+    UserDialogs::current().warn(
+        parent, {}, QString("Load operation not complete due to an error.\n\n%1").arg(reason) + advice);
 }
 
 // The session itself tells why it can't be saved.

@@ -7,7 +7,6 @@
 #include "platform/appserver.h"
 #include "platform/online.h"
 #include "platform/workspace.h"
-#include "utilities/input.h"
 
 #include <cstdlib>
 
@@ -100,9 +99,9 @@ Result EditorState::openSession(const QString& path, QString* problem) {
     const Result result = session->DSL_loadFile(editor.userInterface().windows.workspace(), path);
     // Also after a failure: the windows may have been closed before.
     editor.userInterface().CS_restoreEditorWindows(true);
-    if (failed(result) && !NS_Utilities::aborted(result)) {
+    if (const QString advice = session->DSL_loadAdvice(); !advice.isEmpty()) {
         memory->MAPI_translateErrorCode(result, problem);
-        *problem += session->DSL_loadAdvice();
+        *problem += advice;
     }
     return result;
 }

@@ -19,13 +19,14 @@ public:
     void DSL_setDocumentName(const QString&) override {}
     const char* DSL_applicationName() override { return ""; }
     Result DSL_save(QWidget*, int) override { return saveResult; }
-    Result DSL_load(QWidget* parent, int arg) override {
-        return loadResult == S_OK ? TDocuSaveLoad::DSL_load(parent, arg) : loadResult;
+    Result DSL_okToLoad(QWidget* parent, int arg, QFile& file) override {
+        return loadResult == S_OK ? TDocuSaveLoad::DSL_okToLoad(parent, arg, file) : S_OK;
     }
+    Result DSL_loadTest(QDataStream&, int) override { return loadResult; }
 
     int created = 0;
     Result saveResult = S_OK;
-    Result loadResult = S_OK;
+    Result loadResult = S_OK; // otherwise the file is there, and this the answer about it
 };
 
 // The memory that the editor under test is given: it keeps what it hears, and its project is some bytes and

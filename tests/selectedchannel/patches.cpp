@@ -58,6 +58,17 @@ TEST(Patches, areAskedForBeforeOneIsLost) {
     EXPECT_EQ(desk.get(omni, 0), 0);
     EXPECT_EQ(desk.get(omni, 2), 1);
 
+    // A recorder may hang at the others.
+    for (const int other : {4, 6}) desk.set(omni, other, 1);
+    desk.set(slot5, 1, 1);
+    EXPECT_EQ(questionsDuring(choose(5), {no}),
+              QStringList{"Change patch?\n[MIX 1] : OMNI 3 -> OMNI 5\n\n"
+                          "MIX1 is already patched to OMNI 5.\n\n"
+                          "Yes to cancel the current MIX 1 output patches.\n\n"
+                          "Yes also takes it off OMNI 7, SLOT2-5."});
+    for (const int other : {4, 6}) desk.set(omni, other, 0);
+    desk.set(slot5, 1, 0);
+
     desk.select(Mix1 + 5); // goes nowhere yet
     ASSERT_TRUE(eventually([&] { return port.text() == "NONE"; }));
     EXPECT_EQ(questionsDuring(choose(5), {}), QStringList());

@@ -12,9 +12,8 @@
 class CCollectionBase;
 class CMixerMemory;
 
-// Why a file can't be read at all.
+// The answer about a file that isn't for the console.
 inline constexpr Result kOtherKind = -7;
-inline constexpr Result kLaterVersion = -9;
 
 // The memory's records as a file holds them: a console file has settings, scenes and libraries, a user key
 // file what belongs to one user of the console. All operations run under the API lock.

@@ -6,11 +6,11 @@
 
 enum class Standing {
     Blank,       // the session holds no work, and waits for the console's mix
-    Filling,     // that has come; it takes the rest, too
+    Filling,     // the console's mix has come; the session takes the libraries, too
     Together,    // mix and libraries were brought together
-    MixOnly,     // the libraries weren't, or not since the last break
+    MixOnly,     // the mix was brought together, the libraries weren't, or not since the last break
     Interrupted, // nobody knows who did what during the break, or whether it is still the same console
-    Apart,       // they may differ in anything: offline until there is one mix again
+    Apart,       // the two may differ in anything: offline until there is one mix again
 };
 
 // Events between editor and console.
@@ -20,10 +20,10 @@ enum class LinkEvent {
     Work, // the user here has changed something
     Break,
     MixProven,
-    Return, // the same, and whose the mix is: what was still to come from there comes now
+    Return, // the mix is proven, and the console is the one from before: what it still owes comes now
     AllProven,
     Parting,
-    Joining, // without a synchronisation
+    Joining, // the user goes online without a synchronisation
     TransferOfAll,
     TransferOfMix,
 };
@@ -31,8 +31,9 @@ enum class LinkEvent {
 Standing after(Standing now, LinkEvent event);
 const char* nameOf(Standing standing); // for the log
 
+// Sessions without work have nothing to lose to the console's.
 constexpr bool holdsNoWork(Standing s) { return s == Standing::Blank || s == Standing::Filling; }
-// So that a store makes the same entry on both sides.
+// One mix on both sides: a store makes the same entry here and there.
 constexpr bool sharesMix(Standing s) {
     return s == Standing::Filling || s == Standing::Together || s == Standing::MixOnly;
 }
@@ -40,32 +41,32 @@ constexpr bool sharesMix(Standing s) {
 // ---- How they stand to one entry of a library
 
 enum class Bond {
-    Unknown,   // the console may hold another one
-    OnlyHere,  // the console has none
-    Another,   // it holds another one
+    Unknown,   // the console may hold another entry
+    OnlyHere,  // the console has no such entry
+    Another,   // the console holds another entry
     Common,    // carried by a transfer or proven equal, and changed on neither side alone since
-    Commanded, // stored or cleared from here: not answered yet, or done there from another mix
-    Posted,    // its record is on the way there
-    Repeated,  // the same was done on both sides; where a fader crossed that, the console's level counts
-    Awaited,   // changed there; what it holds now is still to come
+    Commanded, // a store or a clear from here: not answered yet, or done there from another mix
+    Posted,    // the entry's record is on the way to the console
+    Repeated,  // the same act was done on both sides; where a fader crossed it, the console's level counts
+    Awaited,   // the console has changed the entry; what it holds now is still to come
 };
 
 enum class EntryNews {
-    // The user here
-    Edited,    // its title, its protection or an item
-    Commanded, // a store or a clear
-    TakenBack, // its last store
-    Loaded,    // from a file, or from another number
-    Posted,
-    // The console's answer
+    // Acts of the user here
+    Edited,    // the entry's title, its protection or an item was changed
+    Commanded, // the entry was stored or cleared
+    TakenBack, // the entry's last store was taken back
+    Loaded,    // the entry came from a file, or from another number
+    Posted,    // the entry's record was sent to the console
+    // Answers of the console
     Confirmed,
-    Refused, // or none
-    // The console's user
-    Touched,  // a detail, which was changed here as well: no reason to take the whole entry
-    Repeated, // the same was done here
-    Undone,   // so was this, of its last store
-    Replaced, // that couldn't be done here
-    Withstood // the entry here has stayed as it was
+    Refused, // the answer was no, or there was none
+    // Acts of the console's user
+    Touched,  // one detail was changed, here as well: no reason to take the whole entry
+    Repeated, // the entry was changed, and the same was done here
+    Undone,   // the entry's last store was taken back, here as well
+    Replaced, // the entry was changed, which couldn't be repeated here
+    Withstood // the entry was changed, but has stayed as it was here
 };
 
 // An act that has crossed one of the other side, such as two stores, leaves it Unknown until it is compared.
@@ -81,33 +82,33 @@ constexpr bool follows(Bond b) { return isCommon(b) || b == Bond::Awaited; }
 // ---- What follows from a difference. Never anything that the console would hear of.
 
 enum class Ruling {
-    AskAgain,    // as a move there may have crossed the question
-    AskWho,      // is there, before anything is taken
-    AskForScene, // of this show: whether the console has it as well
-    Take,        // the console's
-    Name,        // both stay as they are
-    Part,        // until the user says which of them counts
+    AskAgain,    // a move at the console may have crossed the question
+    AskWho,      // which console is there has to be known before anything is taken
+    AskForScene, // a scene of this show tells whether it is this show's console
+    Take,        // the console's value or entry replaces the one here
+    Name,        // both sides stay as they are, and the user is told
+    Part,        // the two are offline until the user says which of them counts
 };
 
-// Whether it is still the same, as far as anybody knows since something from it may have got lost.
+// The console after something from it may have got lost. Nobody knows for sure that it is still the same.
 enum class Console {
     Unknown,
-    Named,    // it answers to the same name, as others of its model may
-    Doubtful, // that, but one scene is another there
+    Named,    // the console answers to the same name, as others of its model may
+    Doubtful, // its name is the same, but one scene is another there
     Familiar, // it has a scene of this show
-    Foreign,  // it hasn't
+    Foreign,  // it has no scene of this show
 };
 
 struct LiveDifference {
-    int values = 1;           // with those that were just taken
-    bool changedHere = false; // one of them, last of all
-    bool unheard = false;     // and the console may never have heard of that
-    bool single = false;      // it was asked for by itself, not with its record
-    int times = 1;            // in a row that the console has given this very answer
+    int values = 1;           // how many differ, with those that were just taken
+    bool changedHere = false; // the last to change one of them was the user here
+    bool unheard = false;     // the console may never have heard of such a change
+    bool single = false;      // the value was asked for by itself, not with its record
+    int times = 1;            // how often in a row the console has given this very answer
     bool recall = false;      // another scene sounds there
-    bool explained = true;    // by what was told
-    bool touched = true;      // so are all of them
-    bool moreFollows = false; // the libraries, which only this show's console has
+    bool explained = true;    // what was told explains the difference
+    bool touched = true;      // somebody is known to have touched all that differs
+    bool moreFollows = false; // the libraries are taken next, which only this show's console has
     Console console = Console::Familiar;
 };
 // Live values follow the console, whoever changed them last: that is what the audience hears. But after a
@@ -118,8 +119,8 @@ Ruling ruleOn(const LiveDifference& found, Standing standing);
 
 struct EntryDifference {
     Bond bond = Bond::Unknown;
-    bool emptyHere = false; // taking the console's costs nothing
-    bool touched = false;   // since it was proven
+    bool emptyHere = false; // the entry here is empty: taking the console's costs nothing
+    bool touched = false;   // somebody has touched the entry since it was proven
     bool crossed = false;   // whatever differs in it was touched around its last store
 };
 // Whether nothing that was told explains it. It may be of another show, and so may all others.
