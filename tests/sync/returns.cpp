@@ -394,17 +394,17 @@ TEST(Return, TheFirstKeyMayComeBeforeTheFirstSignOfLife) {
     constexpr int ours = 0x41424344;
     for (const auto& [plugged, isLate] : {std::pair(true, false), {true, true}, {false, false}}) {
         SCOPED_TRACE(testing::Message() << plugged << isLate);
-        Desk desk({.consoleSilence = 2s, .handsRest = 5ms, .pulse = 10s});
+        Desk desk({.handsRest = 100ms, .pulse = 10s});
         desk.console.setValue({kInputFader, kFader, 3}, 700);
         desk.api->agreement().beginUntouched();
         if (!plugged) desk.toConsole.cut(1h);
-        if (isLate) desk.fromConsole.become({.delay = 20ms});
+        if (isLate) desk.toConsole.become({.delay = 20ms});
         desk.switchOn();
         desk.set(name.element, name.parameter, name.channel, ours);
         if (!isLate) desk.quiet();
-        if (!plugged) eventually([] { return false; }, 600);
+        if (!plugged) eventually([] { return false; }, 200);
         desk.toConsole.cut(0ms);
-        desk.console.setAliveEvery(100ms);
+        desk.console.sayAlive();
         EXPECT_TRUE(eventually([&] { return desk.api->MAPI_online() & (Online::Apart | Online::InStep); }));
         EXPECT_EQ(bool(desk.api->MAPI_online() & Online::Apart), !plugged);
         EXPECT_EQ(desk.value(name.element, name.parameter, name.channel), ours);

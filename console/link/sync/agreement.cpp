@@ -86,6 +86,8 @@ void Agreement::linkChanged(bool up) {
     asking.linkChanged();
     const ApiLocker lock(api.mutex());
     if (!up) return interrupted();
+    // The console wasn't there yet, unless its answer is still on its way.
+    if (!heard && Clock::now() > api.questions().lastAsked() + api.times.handsRest) wasNotHeard();
     if (standing == Standing::Interrupted) {
         api.document().DSL_keepOlderFile();
         ledger.askFirst(kSounding, Hand::Taken, Clock::now()); // tells whether the console has begun anew

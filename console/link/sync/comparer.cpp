@@ -196,7 +196,6 @@ void Comparer::heard(int bytes) {
     // A sign of life is no answer. If that doesn't come either, the silence begins when it is due.
     if (isWaiting()) silentSince = std::max(Clock::now(), expectedBy);
     if (!since || Clock::now() <= *since + onItsWay + api.times.consoleSilence / signs) return;
-    if (!api.fullyOnline()) agreement.wasNotHeard(); // the console has only come now
     stopAsking(); // that got lost, too, and nobody is to take the console for gone on its account
     agreement.messageLost();
 }
