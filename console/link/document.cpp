@@ -138,6 +138,7 @@ void CorvanIMemAPIQObject::olderFileKept(const QString& name) {
 
 void CorvanIMemAPIQObject::savedAs(const QString& name) {
     const ApiLocker lock(api.mutex());
+    tellLacking({}); // that was about the file before
     api.agreement().beganFile(QFileInfo(name).fileName());
 }
 

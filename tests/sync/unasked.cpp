@@ -367,6 +367,8 @@ TEST(Unasked, WhoeverSavesANewFileIsToldWhatOnlyTheConsoleHolds) {
             EXPECT_TRUE(told.starts_with("house.KTD lacks at least the console's Scene ")) << told;
         else
             EXPECT_EQ(told, "house.KTD lacks the console's Scene 2, Scene 4");
+        user.filter = 1; // a file for the console itself
+        EXPECT_TRUE(saveAs("house.TVC").starts_with("house.TVC lacks "));
     }
 }
 

@@ -244,7 +244,7 @@ TEST_F(SyncDialog, NamesWhatItReplacesAndTakesNoGoodMixByReturn) {
          " at once.\nThe console loses scenes #001, #002, #005 and 2 more.\n"
          "Replaced there: mix, libraries (5 scenes, 0 presets), output delays"},
         {presets, true, true, "The console loses 2 input channel presets, 1 GEQ preset.\n"},
-        {{}, true, true, "\nWhich scenes the console loses isn't known yet.\nReplaced there: mix, libraries, "},
+        {{}, true, true, "\nWhich scenes the console loses isn't known yet.\nReplaced there: "},
         {presets, false, true,
          "Replaced there: mix, output delays and polarity, monitor, all MIDI settings, user-defined keys, "
          "preferences.\nScenes and presets stay.\nNothing takes that back."},

@@ -632,6 +632,7 @@ Agreement::Transfer::Transfer(Agreement& agreement, bool partial, bool withLibra
         agreement.happened(withLibraries ? LinkEvent::TransferOfAll : LinkEvent::TransferOfMix);
         agreement.changes.forget();
         if (!upload) agreement.api.document().DSL_keepOlderFile();
+        if (!upload && withLibraries) agreement.api.document().tellLacking({}); // the next save has them
         // From now on both share the one mix that there is online.
         agreement.api.MAPI_setOnline(agreement.api.MAPI_online() | Online::Wanted);
     }
