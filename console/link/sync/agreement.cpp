@@ -145,7 +145,7 @@ void Agreement::interrupted() {
     }
     since.itsMixIsFound = since.anyIsTaken = false;
     happened(LinkEvent::Break);
-    ledger.interrupted(std::exchange(since.back, ~0u), std::exchange(heard, 0));
+    ledger.interrupted(std::exchange(since.back, ~0u), std::exchange(heard, 0), Clock::now());
     api.libraryLink().forgetPending();
     messageLost();
 }
@@ -502,7 +502,6 @@ bool Agreement::isMissingThere(const RecordNumber& entry) const {
 }
 
 std::optional<std::string> Agreement::titleThere(const RecordNumber& entry) const {
-    if (ledger.bondOf(entry) != Bond::Another) return {};
     return ledger.titleThere(entry);
 }
 
