@@ -4,9 +4,7 @@
 #include "host/settingscheck.h"
 #include "host/window/setupdialog.h"
 #include "host/window/statusline.h"
-#include "platform/online.h"
 #include "platform/openfile.h"
-#include "platform/pages.h"
 #include "platform/preferences.h"
 #include "platform/settings.h"
 
@@ -49,10 +47,7 @@ Program::Program(std::unique_ptr<MidiBackend> midi)
     : endSignals([this](int signal) { signalled(signal); })
     , host(std::move(midi)) {
     connect(&window, &MainWindow::openRecent, this, &Program::openSession);
-    connect(window.status(), &StatusLine::synchronize, this, [this] {
-        const bool isApart = (*editor)->online() & Online::Apart;
-        (*editor)->openWindow(CLSID_Master, isApart ? kSwitchOnline : kReSynchronize);
-    });
+    connect(window.status(), &StatusLine::synchronize, this, [this] { (*editor)->askToSynchronize(); });
     connect(&window, &MainWindow::setUp, this, &Program::setUp);
     connect(&window, &MainWindow::closeRequested, this, &Program::askToEnd);
     connect(qApp, &QGuiApplication::commitDataRequest, this, &Program::endWithDesktop, Qt::DirectConnection);

@@ -159,6 +159,8 @@ public:
     virtual quint32 droppedMessages() = 0;
     // Opens a plug-in's window or does its action; fails when there is no such entry. The page must be shown.
     virtual Result openWindow(const GUID&, int /*entry*/) { return E_NOTIMPL; }
+    // Asks how editor and console shall come together, and proposes what holds up no show: the mix alone.
+    virtual void askToSynchronize() {}
 
     // For a host without projects, whose user saves the session itself: the path of its file, or a name for
     // one that has none yet.

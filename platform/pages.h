@@ -4,10 +4,9 @@
 
 class QWidget;
 
-// The plug-in that brings the two mixes together. Others than plug-ins open only these entries: one switches
-// between online and offline, and asks for one mix if it takes that, the other asks how to re-synchronise.
+// The plug-in whose third entry asks how to re-synchronise: the one window that others than plug-ins open.
 inline constexpr GUID CLSID_Master = uuid(0x2786BF57, 0x952C, 0x403C, 0xADDE, 0x93E0F040CC0B);
-inline constexpr int kSwitchOnline = 2, kReSynchronize = 3;
+inline constexpr int kReSynchronize = 3;
 
 // A second face of the client services, for windows that hold those of other plug-ins. Found by a dynamic
 // cast.

@@ -35,24 +35,35 @@ QString lossOf(const Places& places, EntryAct act) {
                                         : " there is replaced.");
 }
 
-// Names one that is known to be another, if there is any. It goes along with the one that is seen here, and
-// UNDO sends only that.
+QString listed(QStringList names, qsizetype most) {
+    const qsizetype more = names.size() - most;
+    const QString all = names.mid(0, most).join(", ");
+    return more > 0 ? QStringLiteral("%1 and %2 more").arg(all).arg(more) : all;
+}
+
+// Names what the console holds beside what is seen here. Both go, and UNDO sends the one from here.
 QString warningOf(const Places& places, EntryAct act) {
-    const auto mayBeAnother = [](const LibraryPlace& each) { return each.unsure && !each.missing; };
-    const auto isAnother = [](const LibraryPlace& each) { return !each.titleThere.isNull(); };
-    auto named = std::ranges::find_if(places, isAnother);
-    const bool isKnown = named != places.end();
-    if (!isKnown) named = std::ranges::find_if(places, mayBeAnother);
-    if (named == places.end()) return {};
-    const auto more = std::ranges::count_if(places, mayBeAnother) - 1;
-    const QString title = named->titleThere.trimmed();
-    return (isKnown ? "The console holds another entry " : "The console may hold another entry ") +
-           (places.size() == 1 ? QStringLiteral("there") : QString::asprintf("at #%03d", named->number)) +
-           (title.isEmpty() ? "" : QStringLiteral(", \"%1\"").arg(title)) +
-           (more ? QStringLiteral(" and %1 more.").arg(more) : QStringLiteral(".")) +
-           (act == EntryAct::Recall  ? ""
-            : act == EntryAct::Clear ? " What it holds is removed, and UNDO doesn't bring it back."
-                                     : " What it holds is replaced, and UNDO doesn't bring it back.");
+    const bool isOne = places.size() == 1;
+    const QString at = isOne ? "" : "at ";
+    QStringList others, unknown;
+    for (const LibraryPlace& each : places) {
+        if (!each.unsure || each.missing) continue;
+        const QString place = isOne ? "there" : QString::asprintf("#%03d", each.number);
+        const QString title = each.titleThere.trimmed();
+        (each.titleThere.isNull() ? unknown : others)
+            << place + (title.isEmpty() ? "" : (isOne ? ", \"" : " \"") + title + '"');
+    }
+    QStringList told;
+    if (!others.isEmpty())
+        told << "The console holds another entry " + at + listed(others, 8) +
+                    (act == EntryAct::Recall ? ". That one is recalled."
+                     : act == EntryAct::Clear
+                         ? ". What it holds there is removed, and UNDO doesn't bring it back."
+                         : ". What it holds there is replaced, and UNDO doesn't bring it back.");
+    if (!unknown.isEmpty())
+        told << "The console may hold another entry " + at + listed(unknown, 1) +
+                    (act == EntryAct::Recall ? "." : ". UNDO wouldn't bring that back.");
+    return told.join("\n\n");
 }
 
 } // namespace
@@ -64,8 +75,12 @@ bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, boo
     MixThere sounding = mix();
     const bool isStore = act == EntryAct::Store || act == EntryAct::StoreMix;
     const auto isMixUnsure = [&] { return isStore && sounding.unsure; };
+    // Whoever was told what the console holds is told again if it is something else by now.
     const auto asShown = [act](const LibraryPlace& then, const LibraryPlace& now) {
-        return (act == EntryAct::Recall || then.record == now.record) && (then.unsure || !now.unsure);
+        const bool wasNamed = !then.titleThere.isNull();
+        const bool isAsTold = !wasNamed || now.missing || then.titleThere == now.titleThere;
+        return (act == EntryAct::Recall || then.record == now.record) &&
+               (!now.unsure || (then.unsure && isAsTold));
     };
     for (QString news;;) {
         if (act == EntryAct::Recall && std::ranges::any_of(shown, &LibraryPlace::missing)) {

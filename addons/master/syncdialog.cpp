@@ -278,8 +278,14 @@ void AskUser2Sync::showConsequence() {
     buttons->button(isHarmless ? QDialogButtonBox::Ok : QDialogButtonBox::Cancel)->setDefault(true);
 }
 
+// Whoever has chosen nothing else than was proposed needn't wait for a transfer.
+bool AskUser2Sync::comesAnyway() const {
+    return isProposed && isLinked(*memory()) && toPc->isChecked() && !libraries->isChecked();
+}
+
 // The console's entries may not be known yet.
 QString AskUser2Sync::consequence() const {
+    if (comesAnyway()) return "Online the console's mix comes by itself.\nScenes and presets stay.";
     const bool sends = toConsole->isChecked(), withLibraries = libraries->isChecked();
     const auto here = withLibraries ? std::optional(entriesIn(*memory(), isUsed)) : std::nullopt;
     const auto there = withLibraries ? consoleEntries : std::nullopt;
@@ -296,7 +302,7 @@ QString AskUser2Sync::consequence() const {
         const QString lost = sends ? lossOf(*there, *here, others) : lossOf(*here, *there, others);
         if (!lost.isEmpty())
             told << QString(sends ? "The console loses %1." : "This session loses %1.").arg(lost);
-        if (mayDiffer(*memory(), *there)) told << "Others may differ under the same number.";
+        if (mayDiffer(*memory(), *there)) told << "Entries under the same number may differ.";
     } else if (withLibraries) {
         told << QString("Which scenes %1 loses isn't known yet.").arg(sends ? "the console" : "this session");
     }
@@ -323,10 +329,11 @@ QString AskUser2Sync::nameHere() const {
 // ---- What follows
 
 Result AskUser2Sync::fetch() {
+    if (comesAnyway()) return S_OK;
     const auto take = [self = QPointer(this)]() -> Result {
         if (!self) return E_ABORT;
         IMemAPI& api = *self->memory();
-        const bool comesByItself = api.MAPI_online() & Online::Apart && !self->libraries->isChecked();
+        const bool comesByItself = !(api.MAPI_online() & Online::Wanted) && !self->libraries->isChecked();
         if (!comesByItself) return self->transfer(false);
         switchOnline(api, true);
         return S_OK;

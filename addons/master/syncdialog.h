@@ -49,6 +49,7 @@ private:
     void countThere();
     bool thereIsAMix() const; // at the console, as far as is known
     void showConsequence();
+    bool comesAnyway() const; // what the user is about to fetch
     QString consequence() const;
     QString nameHere() const;
 

@@ -6,10 +6,13 @@
 #include "memapi/parameternamed.h"
 #include "platform/appserver.h"
 #include "platform/online.h"
+#include "platform/pages.h"
+#include "platform/plugin.h"
 #include "platform/workspace.h"
 
 #include <cstdlib>
 
+#include <QPointer>
 #include <QUrl>
 
 Result CompIMPServices::TotalRecall(bool upload, IMPClientProgressHandler* handler, quint32 options) {
@@ -85,6 +88,17 @@ Result EditorState::openWindow(const GUID& addOn, int entry) {
     // No window results from an entry that is an action, or a dialog that has been closed by now.
     editor.userInterface().CS_openEditor(addOn, entry, nullptr, nullptr, true);
     return S_OK;
+}
+
+void EditorState::askToSynchronize() {
+    QWidget* window = nullptr;
+    editor.userInterface().CS_openEditor(CLSID_Master, kReSynchronize, &window, nullptr, false);
+    const QPointer question(window);
+    auto* const face = dynamic_cast<IEditorExtensions*>(window);
+    if (!face) return;
+    QMetaObject::invokeMethod(window, "proposeMix");
+    face->runModal();
+    if (question) question->deleteLater();
 }
 
 QString EditorState::sessionName() {

@@ -45,6 +45,7 @@ public:
     Result followOnline(QObject* receiver, const char* slot) override;
     quint32 droppedMessages() override;
     Result openWindow(const GUID& addOn, int entry) override;
+    void askToSynchronize() override;
     QString sessionName() override;
     Result openSession(const QString& path, QString* problem) override;
     Result mayEnd() override;

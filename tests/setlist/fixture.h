@@ -44,6 +44,12 @@ public:
         desk.api->MAPI_memTask(nullptr)->processAll();
         settle();
     }
+    // The memory has heard of what the console's user has done, but not the windows, and nothing is compared.
+    void awaitMemory() {
+        desk.console.settle();
+        while (!desk.fromConsole.idle()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
     // Entries that were moved or dropped wait for this, however long a test takes.
     void sendWaitingEntries() {
         desk.api->document().startSelectiveBulkReception();

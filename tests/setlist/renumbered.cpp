@@ -157,12 +157,6 @@ private:
         desk.console.edit(kSongLevel, 500);
         rest();
     }
-    // The windows haven't heard yet.
-    void awaitMemory() {
-        desk.console.settle();
-        while (!desk.fromConsole.idle()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    }
 
     // ---- What others do
 

@@ -1,5 +1,10 @@
 #include "tests/setlist/fixture.h"
 
+#include <QtEndian>
+
+#include <map>
+#include <random>
+
 // The session has scenes 1 and 2; the console has another first one, and a third.
 TEST(TwoShows, TheListAsksBeforeItGetsAtAnEntryThatMayBeAnotherThere) {
     SetList s;
@@ -41,5 +46,169 @@ TEST(TwoShows, TheListAsksBeforeItGetsAtAnEntryThatMayBeAnotherThere) {
         EXPECT_EQ(s.user.asked.join(' ').contains("The console holds another entry"), c.asks) << c.what;
         EXPECT_EQ(std::pair(theirs(1), theirs(3)), std::pair(std::optional(700), std::optional(700)))
             << c.what;
+    }
+}
+
+namespace {
+
+constexpr wire::Address kLevel{kInputFader, kFader, 0};
+
+// Each scene has a level of its own, and that as its title when it was stored at the console.
+class SharedList : SetList {
+public:
+    explicit SharedList(unsigned seed)
+        : chance(seed) {
+        meetConsole();
+        for (int scene = 1; scene <= kPlaces; scene += 2) consoleStores(scene);
+        pullCable();
+        for (int scene = 2; scene <= kPlaces; scene += 1 + below(2)) storeUnheard(scene);
+        desk.api->document().consoleResponded();
+        rest();
+    }
+
+    void play() {
+        using Act = void (SharedList::*)(int);
+        constexpr Act ours[] = {&SharedList::store,   &SharedList::clear,  &SharedList::copy,
+                                &SharedList::reorder, &SharedList::rename, &SharedList::undo},
+                      theirs[] = {&SharedList::consoleStores, &SharedList::consoleClears,
+                                  &SharedList::consoleCuts, &SharedList::storeInABreak};
+        for (int step = 0; step < 30 && !testing::Test::HasFailure(); ++step) {
+            if (!below(3)) {
+                (this->*theirs[below(std::size(theirs))])(1 + below(kPlaces));
+                below(2) ? rest() : awaitMemory();
+                continue;
+            }
+            const auto before = listIn(desk.store.memory());
+            Titles here = listHere(); // or by the time of a question
+            user.react = [&](const QString&) {
+                here.merge(listHere());
+                return UserDialogs::Yes;
+            };
+            user.asked.clear();
+            (this->*ours[below(std::size(ours))])(1 + below(kPlaces));
+            sendWaitingEntries();
+            auto left = listIn(desk.store.memory());
+            left.merge(listHere());
+            const QString asked = user.asked.join('\n');
+            for (const auto& [level, title] : before)
+                EXPECT_TRUE(left.contains(level) || here.contains(level) || asked.contains(title) ||
+                            asked.contains("The console may hold another entry"))
+                    << title.toStdString() << " went without a word: " << asked.toStdString();
+        }
+        if (testing::Test::HasFailure()) ADD_FAILURE() << "after\n" << story.join('\n').toStdString();
+    }
+
+private:
+    static constexpr int kPlaces = 7;
+    using Titles = std::map<int, QString>; // by the level
+
+    int below(std::size_t end) { return int(chance() % end); }
+    static Titles listIn(CMixerMemory& memory) {
+        Titles all;
+        const CLibraryBase& scenes = *memory.library(kSceneLibrary);
+        for (int number = 1; number <= 2 * kPlaces; ++number)
+            if (scenes.IsEntryUsed(number))
+                all[*scenes.GetEntryField(number, {kInputFader, kFader, 0})] =
+                    '"' + QString::fromStdString(*scenes.GetTitle(number)).trimmed() + '"';
+        return all;
+    }
+    Titles listHere() {
+        const MemLocker lock(*desk.api);
+        return listIn(desk.api->image());
+    }
+    void tell(const char* what, int scene) { story << QString("%1 %2").arg(what).arg(scene); }
+
+    void consoleStores(int scene) {
+        tell("the console stores", scene);
+        desk.console.edit(kLevel, ++levels);
+        const QByteArray title = QByteArray::number(1000 + levels);
+        desk.console.edit({kBackupLibraryTitle, kTitle1, kSceneLibrary},
+                          qFromBigEndian<qint32>(title.data()));
+        desk.console.command("LibStr__", "SCENE___", {scene, wholeMix});
+    }
+    void storeUnheard(int scene) {
+        tell("the console stores unheard", scene);
+        desk.console.meanwhile([&] {
+            CMixerMemory& theirs = desk.store.memory();
+            theirs.SetValueOf(kInputFader, 0, kFader, ++levels, Change::None);
+            theirs.library(kSceneLibrary)->Store(0, 0, scene, Change::None);
+            theirs.library(kSceneLibrary)->SetEntryTitle(scene, std::to_string(1000 + levels), Change::None);
+        });
+    }
+    void pullCable() {
+        do rest(), desk.loseConsole();
+        while (desk.api->fullyOnline());
+    }
+    void storeInABreak(int scene) {
+        pullCable();
+        storeUnheard(scene);
+        desk.api->document().consoleResponded();
+    }
+    void consoleClears(int scene) {
+        tell("the console clears", scene);
+        desk.console.command("LibClr__", "SCENE___", {scene, 0, 0});
+    }
+    void consoleCuts(int scene) {
+        tell("the console cuts", scene);
+        desk.console.command("LibCut__", "SCENE___", {scene, 0, 0});
+    }
+
+    void clickIfLit(const char* key) {
+        partOf<QAbstractButton>(listWindow(), key).click();
+        settle();
+    }
+    void store(int scene) {
+        tell("store", scene);
+        desk.set(kInputFader, kFader, 0, ++levels);
+        if (below(2)) return pressInMaster("scene_store_btn", scene);
+        choose(scene);
+        press("onoffStore");
+    }
+    void clear(int scene) {
+        choose(scene, 1 + below(2));
+        tell("clear", scene);
+        clickIfLit("onoffClear");
+    }
+    void copy(int scene) {
+        const int target = 1 + below(kPlaces);
+        if (target == scene) return;
+        tell("drop from", scene);
+        tell("onto", target);
+        drag(scene, 1, Onto, target);
+    }
+    void reorder(int scene) {
+        const int target = 1 + below(kPlaces);
+        if (target == scene) return;
+        tell("drag", scene);
+        tell("to", target);
+        drag(scene, 1, target < scene ? Above : Below, target);
+    }
+    void rename(int scene) {
+        if (!entry(kSceneLibrary, scene).property("lib_valid").toBool()) return;
+        tell("rename", scene);
+        choose(scene);
+        QTest::keyClick(&list(), Qt::Key_F2);
+        type("Own " + QString::number(++levels));
+    }
+    void undo(int) {
+        story << "UNDO";
+        clickIfLit("onoffUndo");
+    }
+
+    std::mt19937 chance;
+    int levels = 0;
+    QStringList story;
+};
+
+} // namespace
+
+// A scene that only the console had may go by an act here, but not before a question has named it or has said
+// that there may be one. TALVO_EVENINGS=500 plays so many evenings instead of a few.
+TEST(TwoShows, NoSceneOfTheOtherGoesUnnamed) {
+    const int wanted = qEnvironmentVariableIntValue("TALVO_EVENINGS"),
+              first = qEnvironmentVariableIntValue("TALVO_FIRST_EVENING");
+    for (int evening = first; evening < first + (wanted ? wanted : 2) && !HasFailure(); ++evening) {
+        SCOPED_TRACE("evening " + std::to_string(evening));
+        SharedList(unsigned(evening)).play();
     }
 }

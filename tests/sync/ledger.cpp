@@ -110,12 +110,15 @@ TEST_F(Proven, AsksForTheWholeWhenMuchOfItWasTouched) {
 // Nobody wants to be asked about the next scene because a hundred others are looked at first.
 TEST_F(Proven, LooksAtTheScenesThatFollowTheSoundingOneFirst) {
     for (const int number : {1, 2, 6}) ledger.provenEntry({0, number}, ledger.touches(), 20'000, now);
-    ledger.openAll(now);
-    std::vector<int> order;
-    while (!ledger.allIsProven())
-        if (const SharedItem next = compareNext(1ms, 5); isEntry(next))
-            order.push_back(std::get<RecordNumber>(next).second);
-    EXPECT_EQ(order, (std::vector{5, 6, 1, 2}));
+    for (const auto& seen : {std::vector{5, 6}, std::vector{5, 6, 1, 2}}) { // until the next break
+        ledger.interrupted(0, 0, now);
+        std::vector<int> order;
+        while (order.size() < seen.size())
+            if (const SharedItem next = compareNext(1ms, 5); isEntry(next))
+                order.push_back(std::get<RecordNumber>(next).second);
+        EXPECT_EQ(order, seen);
+        now += 1s;
+    }
 }
 
 // While it arrives by a slow cable, the console's faders stand still here. By a fast one nobody notices. What

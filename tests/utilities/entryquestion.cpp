@@ -36,38 +36,67 @@ TEST(EntryQuestion, NoYesRecallsWhatTheConsoleLacks) {
     }
 }
 
-// Whoever reads the same warning each time learns to press Yes. The console's entry goes with the one here.
+// Whoever reads the same warning each time learns to press Yes. What merely may be another is the same
+// mostly, and then UNDO does bring it back.
 TEST(EntryQuestion, TellsWhatTheConsoleIsKnownToHoldFromWhatItMayHold) {
     const LibraryPlace same{.number = 5, .record = "Ours"}, unknown{.number = 6, .unsure = true},
         another{.number = 7, .unsure = true, .titleThere = "Segen  "},
-        untitled{.number = 8, .unsure = true, .titleThere = ""};
+        untitled{.number = 8, .unsure = true, .titleThere = ""},
+        none{.number = 9, .unsure = true, .missing = true};
     const struct {
         EntryAct act;
         std::vector<LibraryPlace> places;
         const char* warning; // null: no question
     } cases[] = {
         {EntryAct::Recall, {same}, nullptr},
+        {EntryAct::Change, {same, none}, nullptr},
         {EntryAct::Recall, {unknown}, "The console may hold another entry there."},
-        {EntryAct::Recall, {another}, "The console holds another entry there, \"Segen\"."},
-        {EntryAct::Recall, {untitled}, "The console holds another entry there."},
+        {EntryAct::Recall,
+         {another},
+         "The console holds another entry there, \"Segen\". That one is recalled."},
+        {EntryAct::Recall, {untitled}, "The console holds another entry there. That one is recalled."},
         {EntryAct::Store,
          {another},
-         "there, \"Segen\". What it holds is replaced, and UNDO doesn't bring it back."},
+         "there, \"Segen\". What it holds there is replaced, and UNDO doesn't bring it back."},
         {EntryAct::Clear,
          {another},
-         "there, \"Segen\". What it holds is removed, and UNDO doesn't bring it back."},
+         "there, \"Segen\". What it holds there is removed, and UNDO doesn't bring it back."},
+        {EntryAct::Clear,
+         {unknown},
+         "The console may hold another entry there. UNDO wouldn't bring that back."},
         {EntryAct::Change,
-         {same, unknown, another},
-         "The console holds another entry at #007, \"Segen\" and 1 more."},
-        {EntryAct::Change,
-         {same, unknown, unknown},
-         "The console may hold another entry at #006 and 1 more."},
+         {unknown, another, none, untitled, unknown},
+         "The console holds another entry at #007 \"Segen\", #008. What it holds there is replaced, and UNDO "
+         "doesn't bring "
+         "it "
+         "back.\n\nThe console may hold another entry at #006 and 1 more. UNDO wouldn't bring that back."},
     };
     for (const auto& c : cases) {
         ScriptedDialogs user;
         user.answers = {UserDialogs::No};
         QWidget window;
         EXPECT_EQ(confirmEntryAct(&window, c.act, "Go on?", false, [&] { return c.places; }), !c.warning);
-        EXPECT_TRUE(user.said.join(' ').contains(c.warning)) << user.said.join(' ').toStdString();
+        EXPECT_TRUE(user.said.join(' ').endsWith(c.warning)) << user.said.join(' ').toStdString();
+    }
+}
+
+// The console's user may store there, too. Until that is compared, nobody knows what it is.
+TEST(EntryQuestion, AsksAgainWhenTheConsoleHoldsAnotherThanItHasNamed) {
+    const LibraryPlace segen{.unsure = true, .titleThere = "Segen"},
+        amen{.unsure = true, .titleThere = "Amen"}, unknown{.unsure = true},
+        none{.unsure = true, .missing = true}, same{};
+    const struct {
+        LibraryPlace asked, now;
+        int questions;
+    } cases[] = {{segen, segen, 1}, {segen, amen, 2},   {segen, unknown, 2},  {segen, none, 1},
+                 {segen, same, 1},  {unknown, amen, 1}, {unknown, unknown, 1}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(&c - cases);
+        ScriptedDialogs user;
+        user.answers = {UserDialogs::Yes, UserDialogs::Yes};
+        QWidget window;
+        const auto place = [&] { return std::vector{user.said.isEmpty() ? c.asked : c.now}; };
+        EXPECT_TRUE(confirmEntryAct(&window, EntryAct::Store, "Go on?", false, place));
+        EXPECT_EQ(user.said.size(), c.questions);
     }
 }

@@ -174,20 +174,23 @@ TEST_F(SyncDialog, OnlyStopStopsATransfer) {
     EXPECT_EQ(link.runs, 1);
 }
 
-// ONLINE proposes the least that it takes, whatever was chosen before. The console's mix then comes by
-// itself, and nobody needs to wait for it.
+// ONLINE and the status line's button propose the least that it takes, whatever was chosen before. The
+// console's mix then comes by itself, and nobody needs to wait for it.
 TEST_F(SyncDialog, ProposesTheConsolesMixToWhoeverGoesOnline) {
     link.preferences.PQ_set(preference::SyncToConsole, 1);
     const auto before = link.preferences.values;
-    for (const bool accepts : {false, true}) {
-        link.MAPI_setOnline(Online::Answers | Online::Apart);
-        reopen();
-        QMetaObject::invokeMethod(dialog.get(), "proposeMix");
-        runAndAnswer(accepts);
-        EXPECT_EQ(link.runs, 0);
-        EXPECT_EQ(bool(link.MAPI_online() & Online::Wanted), accepts);
-        EXPECT_EQ(link.preferences.values, before);
-    }
+    for (const unsigned bits :
+         {Online::Answers | Online::Apart, unsigned(Online::Answers), Online::Connected | Online::MixAgrees})
+        for (const bool accepts : {false, true}) {
+            SCOPED_TRACE(bits);
+            link.MAPI_setOnline(bits);
+            reopen();
+            QMetaObject::invokeMethod(dialog.get(), "proposeMix");
+            runAndAnswer(accepts);
+            EXPECT_EQ(link.runs, 0);
+            EXPECT_EQ(link.MAPI_online(), bits | (accepts ? Online::Wanted : 0u));
+            EXPECT_EQ(link.preferences.values, before);
+        }
 }
 
 TEST_F(SyncDialog, TellsTheFirstFailureUnlessTheUserStopped) {
@@ -323,7 +326,7 @@ TEST_F(SyncDialog, NamesWhatIsAnotherUnderTheSameNumber) {
         };
         QTimer hand;
         hand.callOnTimeout([&] {
-            if (says(" loses scene #002.\nOthers may differ under the same number."))
+            if (says(" loses scene #002.\nEntries under the same number may differ."))
                 static_cast<QDialog&>(*dialog).reject();
         });
         hand.start(1);

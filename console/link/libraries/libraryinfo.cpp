@@ -25,8 +25,8 @@ bool CCorvanLibInfoBase::lib_missing() const {
 
 QString CCorvanLibInfoBase::lib_title_there() const {
     const ApiLocker lock(api.mutex());
-    const auto title = api.agreement().titleThere({accessor->kind, entry});
-    return title && lib_unsure() ? textOf(QByteArray::fromStdString(*title)) : QString();
+    const auto title = lib_unsure() ? api.agreement().titleThere({accessor->kind, entry}) : std::nullopt;
+    return title ? textOf(QByteArray::fromStdString(*title)) : QString();
 }
 
 QString CCorvanLibInfoBase::lib_live_title() const {

@@ -140,7 +140,7 @@ void Agreement::interrupted() {
     }
     since.itsMixIsMeant = since.anyIsTaken = false;
     happened(LinkEvent::Break);
-    ledger.interrupted(back, std::exchange(heard, 0));
+    ledger.interrupted(back, std::exchange(heard, 0), Clock::now());
     api.libraryLink().forgetPending();
     messageLost();
 }
@@ -496,7 +496,6 @@ bool Agreement::isMissingThere(const RecordNumber& entry) const {
 }
 
 std::optional<std::string> Agreement::titleThere(const RecordNumber& entry) const {
-    if (ledger.bondOf(entry) != Bond::Another) return {};
     return ledger.titleThere(entry);
 }
 

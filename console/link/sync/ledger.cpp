@@ -93,8 +93,10 @@ void Ledger::askFirst(const ParamAddress& address, Hand by, Time now) {
     items[address].urgent = true;
 }
 
-void Ledger::interrupted(unsigned after, unsigned upTo) {
+void Ledger::interrupted(unsigned after, unsigned upTo, Time now) {
+    openAll(now);
     for (auto& [item, state] : items) {
+        if (isEntry(item)) state.waitsFrom = now; // or the scene that sounds came after those still open
         state.bond = state.bondOfReplaced = Bond::Unknown;
         if (isEntry(item) || state.actHere <= after || state.actHere > upTo) continue;
         if (state.by == Hand::Here) state.by = Hand::Nobody;
@@ -276,14 +278,22 @@ void Ledger::bind(const RecordNumber& entry, Bond bond) {
 }
 
 void Ledger::bindToAnother(const RecordNumber& entry, std::string title) {
-    State& state = items.at(entry);
-    state.bond = Bond::Another;
-    state.titleThere = std::move(title);
+    bind(entry, Bond::Another);
+    if (const auto found = items.find(entry); found != items.end())
+        found->second.titleThere = std::move(title);
+}
+
+std::optional<std::string> Ledger::titleThere(const RecordNumber& entry) const {
+    const auto found = items.find(entry);
+    if (found == items.end() || found->second.bond != Bond::Another) return {};
+    return found->second.titleThere;
 }
 
 void Ledger::takeBack(const RecordNumber& entry) {
-    if (const auto found = items.find(entry); found != items.end())
-        std::swap(found->second.bond, found->second.bondOfReplaced);
+    const auto found = items.find(entry);
+    if (found == items.end()) return;
+    std::swap(found->second.bond, found->second.bondOfReplaced);
+    found->second.titleThere.clear();
 }
 
 void Ledger::closeWithin(const SharedItem& part, unsigned asked) {

@@ -67,7 +67,7 @@ public:
     void suspect() { suspicious = true; }
     // After a break nothing is known of the console's entries, nor of what it doesn't answer. Of this user's
     // acts with these numbers it had heard: what differs from them now was changed there.
-    void interrupted(unsigned after, unsigned upTo);
+    void interrupted(unsigned after, unsigned upTo, Time now);
     // The console may hold another show. No entry is common until it is proven, but for those being sent.
     void doubtEntries(Time now);
     // Opens the whole mix. What nobody has touched counts as changed by this hand.
@@ -108,9 +108,9 @@ public:
 
     Bond bondOf(const RecordNumber& entry) const;
     void bind(const RecordNumber& entry, Bond bond);
-    // The console holds another one, of this title.
     void bindToAnother(const RecordNumber& entry, std::string title);
-    const std::string& titleThere(const RecordNumber& entry) const { return items.at(entry).titleThere; }
+    // Of the other entry that the console holds. Empty until it is seen again.
+    std::optional<std::string> titleThere(const RecordNumber& entry) const;
     // The last store was taken back on both sides, or done again. The entry that it had replaced gets its old
     // bond.
     void takeBack(const RecordNumber& entry);
