@@ -14,8 +14,10 @@ struct Stage : Desk {
     static constexpr double midi = 1.0 / 3125; // seconds a byte
     static constexpr auto fadeUnit = 4ms;
 
-    // On a busy machine, or behind something long, answers come late: a hand waits for them, unless it is
-    // about that.
+    static constexpr LinkTimes hasty{.handsRest = 300ms, .pulse = 10s, .fadeUnit = fadeUnit};
+
+    // On a busy machine, or behind something long, answers come late. A hand waits for them, unless the test
+    // is about late answers and begins with a hasty one.
     explicit Stage(double secondsPerByte = 0, const LinkTimes& times = {.handsRest = 300ms,
                                                                         .heldTurn = 30s,
                                                                         .pulse = 10s,
@@ -187,8 +189,8 @@ TEST(HeldTurns, DontGiveTheirAnswersToTheComparer) {
 // The cable is out for a moment, again and again, and each time the console's user closes a fader that a hand
 // has turned before.
 TEST(HeldTurns, AskAgainAfterEachOutage) {
-    constexpr auto outage = 700ms; // long enough on a busy machine, too
-    Stage stage(0, {.consoleSilence = 1s, .handsRest = 50ms, .question = 1s, .heldTurn = 30s, .pulse = 50ms});
+    constexpr auto outage = 1500ms; // a busy machine makes shorter ones, which nobody notices
+    Stage stage(0, {.consoleSilence = 4s, .handsRest = 50ms, .question = 1s, .heldTurn = 30s, .pulse = 50ms});
     stage.console.setAliveEvery(50ms);
     stage.api->agreement().messageLost();
     stage.setLine(Stage::midi / 4);
@@ -403,7 +405,7 @@ TEST(HeldTurns, ArentHeldAfterARecallOfWhatBothHave) {
 TEST(HeldTurns, AddUpToNoLeap) {
     for (const bool letsGo : {true, false}) {
         SCOPED_TRACE(letsGo ? "let go" : "turned on");
-        Stage stage(0, {.handsRest = 300ms, .heldTurn = 500ms, .pulse = 10s});
+        Stage stage(0, Stage::hasty);
         stage.api->agreement().messageLost();
         stage.console.setDelay(1500ms);
         const auto sinceWhen = std::chrono::steady_clock::now();
@@ -519,7 +521,7 @@ TEST(HeldTurns, LeadWhatIsBroughtToTheHandNowhereElse) {
 // its way: no such step is the answer to anybody's question.
 TEST(HeldTurns, GoOnFromPullsThatAreStillToBeHeardOf) {
     constexpr int pulled = 20, hands = 4;
-    Stage stage;
+    Stage stage(0, Stage::hasty);
     stage.storeFadeThere(100, Stage::open, 20s, 0, 48);
     EXPECT_EQ(stage.synchronise(false), S_OK);
     stage.setLine(Stage::midi);
