@@ -16,8 +16,7 @@
 namespace {
 
 QString reason(int error) {
-    if (error == ENOSPC || error == EDQUOT || error == EFBIG)
-        return QStringLiteral("There is no room left on the disk");
+    if (error == ENOSPC || error == EDQUOT) return QStringLiteral("There is no room left on the disk");
     return QStringLiteral("The disk can't keep it: %1").arg(QString::fromLocal8Bit(std::strerror(error)));
 }
 

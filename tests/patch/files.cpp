@@ -6,7 +6,9 @@
 
 #include <QDir>
 #include <QFile>
+#include <QFileDialog>
 #include <QTemporaryDir>
+#include <QTest>
 
 namespace {
 
@@ -64,6 +66,37 @@ TEST_F(PatchFiles, bringBackWhatWasSaved) {
     desk.memory().MAPI_performUndoRedo(true);
     EXPECT_EQ(desk.get(in, 0), 1);
     EXPECT_EQ(desk.get(slot5, 2), 0);
+}
+
+TEST_F(PatchFiles, areImportedAsFarAsTheUserWants) {
+    const struct {
+        const char* what;
+        Answer answer;
+        int name, patch; // then
+    } cases[] = {{"Escape", [](QMessageBox& box) { QTest::keyClick(&box, Qt::Key_Escape); }, Drum, 1},
+                 {"closed", [](QMessageBox& box) { box.close(); }, Drum, 1},
+                 {"Cancel", [](QMessageBox& box) { box.button(QMessageBox::Cancel)->click(); }, Drum, 1},
+                 {"Return", [](QMessageBox& box) { QTest::keyClick(&box, Qt::Key_Return); }, Kick, 1},
+                 {"Yes", yes, Kick, 104}};
+    desk.set(name, 0, Kick);
+    desk.set(in, 0, 104);
+    save();
+    const auto window = desk.open(1);
+    for (const auto& [what, answer, nameThen, patchThen] : cases) {
+        desk.set(name, 0, Drum);
+        desk.set(in, 0, 1);
+        QTimer::singleShot(0, [&] {
+            auto& dialog = dynamic_cast<QFileDialog&>(*QApplication::activeModalWidget());
+            dialog.setDirectory(folder.path());
+            QTest::keyClick(&dialog, Qt::Key_Return);
+        });
+        EXPECT_EQ(
+            questionsDuring([&] { window->findChild<QAbstractButton*>("importButton")->click(); }, {answer})
+                .size(),
+            1);
+        EXPECT_EQ(desk.get(name, 0), nameThen) << what;
+        EXPECT_EQ(desk.get(in, 0), patchThen) << what;
+    }
 }
 
 // The patches in a file are as old as the export.

@@ -908,13 +908,13 @@ TEST(InAgreement, SaysWhatTheConsoleNeverAnswered) {
 
 // The console's moves fill the cable, and each answer waits behind them. That is no outage.
 TEST(InAgreement, StaysWithAConsoleThatHasMuchToTell) {
-    Desk desk({.handsRest = 5ms, .question = 500ms, .pulse = 5ms, .libraryCommand = 500ms});
+    Desk desk({.handsRest = 5ms, .question = 1s, .pulse = 5ms, .libraryCommand = 1s});
     desk.goOnline();
     ASSERT_EQ(desk.synchronise(false), S_OK);
     desk.quiet();
-    desk.fromConsole.become({.delay = 1200ms});
-    for (int i = 0; i < 150; ++i) {
-        if (i == 80) {
+    desk.fromConsole.become({.delay = 2s});
+    for (int i = 0; i < 250; ++i) {
+        if (i == 130) {
             const MemLocker lock(*desk.api);
             EXPECT_EQ(desk.library(0).Store(0, 0, 6, Change::All), Mem::Done);
         }

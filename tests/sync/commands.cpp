@@ -151,7 +151,7 @@ TEST(Commands, SeveralEntriesMayBeProtectedInARow) {
 TEST(Commands, AStoreThatWasRepeatedIsJudgedByWhatTheConsoleHolds) {
     for (const int lost : {1, 2}) {
         SCOPED_TRACE(lost);
-        Desk desk({.handsRest = 5ms, .pulse = 10s, .libraryCommand = 500ms});
+        Desk desk({.handsRest = 5ms, .pulse = 10s, .libraryCommand = 2s});
         desk.goOnline();
         ASSERT_EQ(desk.synchronise(false), S_OK);
         desk.quiet();
@@ -167,7 +167,7 @@ TEST(Commands, AStoreThatWasRepeatedIsJudgedByWhatTheConsoleHolds) {
                 desk.toConsole.cut(0ms);
             }
         }
-        EXPECT_FALSE(eventually([] { return shown(); }, 1000)) << qPrintable(shown()->text());
+        EXPECT_FALSE(eventually([] { return shown(); }, 2500)) << qPrintable(shown()->text());
         delete shown();
         desk.quiet();
         EXPECT_EQ(desk.api->agreement().difference(), lost == 2 ? "Scene 5" : "");

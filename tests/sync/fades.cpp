@@ -14,7 +14,8 @@ struct Fading : Desk {
 
     explicit Fading(SimConsole::Fades fades, std::chrono::milliseconds unit = 1ms,
                     std::chrono::milliseconds pulse = 20ms)
-        : Desk({.handsRest = 5ms, .pulse = pulse, .fadeUnit = unit, .recall = 1500ms}) {
+        // On a busy machine answers come late, and a hand waits for them.
+        : Desk({.handsRest = 5ms, .heldTurn = 30s, .pulse = pulse, .fadeUnit = unit, .recall = 1500ms}) {
         goOnline();
         console.edit({kSceneFadeTimeEnable, kFadeLevelOn, 0}, 1);
         console.edit({kSceneFadeTimeEnable, kFadeTimeMaster, 0}, 150);
@@ -79,16 +80,10 @@ struct Hand : TMemProxy {
         desk.awaitOutbox();
         desk.console.settle();
     }
-    // On a busy machine the answer may come too late for a notch: one more does it.
-    void turnUntilCaught(int by) {
-        const auto isCaught = [this, before = desk.console.changesHeard()] {
-            return desk.console.changesHeard() > before;
-        };
-        for (int notches = 0; notches < 60 && !isCaught(); ++notches) {
-            turn(by);
-            eventually(isCaught, 1000);
-        }
-        EXPECT_TRUE(isCaught());
+    void catchIt(int by) {
+        const auto before = desk.console.changesHeard();
+        turn(by);
+        EXPECT_TRUE(eventually([&] { return desk.console.changesHeard() > before; }));
     }
 
     Fading& desk;
@@ -416,7 +411,7 @@ TEST(Fades, ThatAreTurnedGoOnFromWhereTheyAre) {
         desk.awaitStart();
         EXPECT_EQ(desk.level(), Fading::loud);
         Hand hand(desk);
-        hand.turnUntilCaught(-10);
+        hand.catchIt(-10);
         for (int notches = 0; notches < 3; ++notches) {
             hand.turn(-10);
             EXPECT_NEAR(desk.levelThere(), Fading::low, 100);
@@ -486,7 +481,7 @@ TEST(Fades, ThatGoElsewhereThanHereAreAskedForWhenTheyAreTurned) {
     desk.recallThere(1);
     EXPECT_TRUE(eventually([&] { return desk.levelThere() < Fading::loud - way; }));
     Hand hand(desk);
-    hand.turnUntilCaught(-1);
+    hand.catchIt(-1);
     hand.turn(-1);
     EXPECT_TRUE(desk.mixAgrees());
     EXPECT_LT(desk.levelThere(), Fading::loud - way);

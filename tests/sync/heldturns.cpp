@@ -14,8 +14,14 @@ struct Stage : Desk {
     static constexpr double midi = 1.0 / 3125; // seconds a byte
     static constexpr auto fadeUnit = 4ms;
 
-    explicit Stage(double secondsPerByte = 0,
-                   const LinkTimes& times = {.handsRest = 300ms, .pulse = 10s, .fadeUnit = fadeUnit})
+    static constexpr LinkTimes hasty{.handsRest = 300ms, .pulse = 10s, .fadeUnit = fadeUnit};
+
+    // On a busy machine, or behind something long, answers come late. A hand waits for them, unless the test
+    // is about late answers and begins with a hasty one.
+    explicit Stage(double secondsPerByte = 0, const LinkTimes& times = {.handsRest = 300ms,
+                                                                        .heldTurn = 30s,
+                                                                        .pulse = 10s,
+                                                                        .fadeUnit = fadeUnit})
         : Desk(times) {
         goOnline();
         console.edit(fader, open);
@@ -29,19 +35,12 @@ struct Stage : Desk {
         toConsole.become({.secondsPerByte = secondsPerByte});
     }
     void notch(int by, const wire::Address& at = fader) { Desk::notch(at, by); }
-    // On a busy machine, or behind something long, the console may answer too late for a hand. That is told,
-    // and once more does it.
-    void notchUntilItMoves(int by, const wire::Address& at = fader, const wire::Address& own = fader,
-                           int notches = 1) {
+    // Returns where the console's fader is after that.
+    int moved(int by, const wire::Address& at = fader, const wire::Address& own = fader) {
         const int before = levelThere(own);
-        const auto isOver = [&] {
-            return levelThere(own) != before || api->document().notice().contains("stays as it is");
-        };
-        for (int tries = 0; tries < 50 && levelThere(own) == before; ++tries) {
-            api->document().tellLeftOut({});
-            for (int i = 0; i < notches; ++i) notch(by, at);
-            EXPECT_TRUE(eventually(isOver)) << "nothing has moved, and nobody was told";
-        }
+        notch(by, at);
+        EXPECT_TRUE(eventually([&] { return levelThere(own) != before; }));
+        return levelThere(own);
     }
     int levelThere(const wire::Address& at = fader) const { return console.value(at); }
     int levelHere(const wire::Address& at = fader) { return value(at.element, at.parameter, at.channel); }
@@ -127,7 +126,7 @@ TEST(HeldTurns, GoOnFromWhereTheConsoleIs) {
             SCOPED_TRACE(std::string(name) + (line > 0 ? ", over a MIDI cable" : ""));
             Stage stage(line);
             act(stage);
-            stage.notchUntilItMoves(1, Stage::fader, Stage::fader, 3);
+            for (int i = 0; i < 3; ++i) stage.notch(1);
             EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::closed + 3; }))
                 << stage.levelThere();
             stage.notch(1);
@@ -190,22 +189,20 @@ TEST(HeldTurns, DontGiveTheirAnswersToTheComparer) {
 // The cable is out for a moment, again and again, and each time the console's user closes a fader that a hand
 // has turned before.
 TEST(HeldTurns, AskAgainAfterEachOutage) {
-    constexpr auto outage = 700ms; // long enough on a busy machine, too
-    Stage stage(0, {.consoleSilence = 1s, .handsRest = 50ms, .question = 1s, .pulse = 50ms});
+    constexpr auto outage = 1500ms; // a busy machine makes shorter ones, which nobody notices
+    Stage stage(0, {.consoleSilence = 4s, .handsRest = 50ms, .question = 1s, .heldTurn = 30s, .pulse = 50ms});
     stage.console.setAliveEvery(50ms);
     stage.api->agreement().messageLost();
     stage.setLine(Stage::midi / 4);
     for (int i = 0; i < 2; ++i) {
         stage.console.edit(Stage::fader, Stage::open);
         EXPECT_TRUE(eventually([&] { return stage.levelHere() == Stage::open; }));
-        stage.notchUntilItMoves(1);
-        EXPECT_EQ(stage.levelThere(), Stage::open + 1);
+        EXPECT_EQ(stage.moved(1), Stage::open + 1);
         stage.fromConsole.cut(outage);
         stage.toConsole.cut(outage);
         stage.console.edit(Stage::fader, Stage::closed);
         eventually([] { return false; }, int((2 * outage).count()));
-        stage.notchUntilItMoves(1);
-        EXPECT_EQ(stage.levelThere(), Stage::closed + 1) << stage.api->document().notice().toStdString();
+        EXPECT_EQ(stage.moved(1), Stage::closed + 1) << stage.api->document().notice().toStdString();
     }
 }
 
@@ -227,10 +224,10 @@ TEST(HeldTurns, ArentSentOnceAGonePortIsBack) {
     EXPECT_EQ(stage.levelThere(Stage::other), Stage::open);
 }
 
-// The console's user has recalled what isn't here, and its mix fills the cable for most of a second. Whenever
+// The console's user has recalled what isn't here, and its mix fills the cable for seconds. Whenever
 // a hand turns to a channel meanwhile, it goes on from there at once.
 TEST(HeldTurns, DontWaitBehindALongRecord) {
-    constexpr int here = 60, there = 120, notch = 5, soon = 400;
+    constexpr int here = 60, there = 120, notch = 5, soon = 2000;
     const struct {
         const char* name;
         std::function<void(SimConsole&)> recall;
@@ -260,7 +257,7 @@ TEST(HeldTurns, DontWaitBehindALongRecord) {
             stage.library(kInputChannelLibrary).Store(0, 0, 5, Change::None);
         }
         EXPECT_EQ(stage.synchronise(false, IMemAPIxtnd::WithoutLibraries), S_OK);
-        stage.setLine(1 / 25'000.0);
+        stage.setLine(Stage::midi / 3); // the whole mix takes almost three seconds
         stage.api->agreement().messageLost();
         stage.quiet();                                      // by now it is known how slow that is
         stage.console.setFault(SimConsole::Fault::Corrupt); // the first answer
@@ -352,13 +349,7 @@ TEST(HeldTurns, GoOnFromWhereAFaderWasPulledAmidManyThatAreTold) {
         EXPECT_TRUE(eventually([&] { return stage.levelThere() > 200; }));
         stage.console.edit(Stage::fader, pulled);
         EXPECT_TRUE(eventually([&] { return stage.levelHere() == pulled; }, soon)) << stage.levelHere();
-        // On a busy machine the answer may come too late for a notch, which is said then: one more does
-        // it.
-        for (int notches = 0; notches < 12 && stage.levelThere() == pulled; ++notches) {
-            stage.notch(1);
-            eventually([&] { return stage.levelThere() != pulled; }, soon);
-        }
-        EXPECT_EQ(stage.levelThere(), pulled + 1);
+        EXPECT_EQ(stage.moved(1), pulled + 1);
         EXPECT_TRUE(eventually([&] { return stage.levelHere() == pulled + 1; })) << stage.levelHere();
     }
 }
@@ -376,7 +367,7 @@ TEST(HeldTurns, ArentHeldAfterARecallOfWhatBothHave) {
     for (const auto& [name, isBehind, late] : cases)
         for (const bool here : {true, false}) {
             SCOPED_TRACE(std::string(name) + (here ? ", here" : ", there"));
-            Stage stage(0, {.handsRest = 300ms, .heldTurn = 30s, .pulse = 10s, .fadeUnit = Stage::fadeUnit});
+            Stage stage;
             for (const auto& [scene, level] : {std::pair(1, after), std::pair(2, before)}) {
                 for (int i = 0; i < 4; ++i) stage.console.edit({kInputEQ, kEQ3G, i}, level);
                 stage.console.edit(gain, level);
@@ -414,7 +405,7 @@ TEST(HeldTurns, ArentHeldAfterARecallOfWhatBothHave) {
 TEST(HeldTurns, AddUpToNoLeap) {
     for (const bool letsGo : {true, false}) {
         SCOPED_TRACE(letsGo ? "let go" : "turned on");
-        Stage stage;
+        Stage stage(0, Stage::hasty);
         stage.api->agreement().messageLost();
         stage.console.setDelay(1500ms);
         const auto sinceWhen = std::chrono::steady_clock::now();
@@ -469,8 +460,7 @@ TEST(HeldTurns, OfGainsGoOnFromTheHeadAmp) {
             stage.store.change(headAmp, quiet);
         });
         stage.api->agreement().messageLost();
-        stage.notchUntilItMoves(1, gain, headAmp);
-        EXPECT_EQ(stage.levelThere(headAmp), quiet + 1);
+        EXPECT_EQ(stage.moved(1, gain, headAmp), quiet + 1);
         stage.notch(1, gain);
         EXPECT_TRUE(eventually([&] { return stage.levelThere(headAmp) == quiet + 2; }))
             << stage.levelThere(headAmp);
@@ -502,7 +492,7 @@ TEST(HeldTurns, OfSendsToAPairGoOnFromWhereTheyAre) {
         stage.setLine(Stage::midi);
         for (const wire::Address& each : {first, second}) stage.console.setValue(each, Stage::closed);
         stage.api->agreement().interrupted();
-        stage.notchUntilItMoves(1, second, second);
+        stage.moved(1, second, second);
         for (const wire::Address& each : {first, second})
             EXPECT_EQ(stage.levelThere(each), Stage::closed + 1) << pairs;
     }
@@ -531,7 +521,7 @@ TEST(HeldTurns, LeadWhatIsBroughtToTheHandNowhereElse) {
 // its way: no such step is the answer to anybody's question.
 TEST(HeldTurns, GoOnFromPullsThatAreStillToBeHeardOf) {
     constexpr int pulled = 20, hands = 4;
-    Stage stage;
+    Stage stage(0, Stage::hasty);
     stage.storeFadeThere(100, Stage::open, 20s, 0, 48);
     EXPECT_EQ(stage.synchronise(false), S_OK);
     stage.setLine(Stage::midi);

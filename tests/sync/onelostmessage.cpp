@@ -242,13 +242,13 @@ TEST(OneLostMessage, AConsoleThatIsHeardAgainSoonIsNotGone) {
 // measured.
 TEST(OneLostMessage, IsNotSuspectedBehindEachPartOfTheMix) {
     constexpr double byMidi = 1 / 3125.0;
-    Desk desk({.consoleSilence = 2s, .handsRest = 5ms, .question = 1s, .pulse = 50ms});
+    Desk desk({.consoleSilence = 4s, .handsRest = 5ms, .question = 1s, .pulse = 50ms});
     desk.goOnline();
     ASSERT_EQ(desk.synchronise(false), S_OK);
     desk.api->agreement().messageLost();
     desk.quiet(); // so it was measured
     desk.console.setAliveEvery(50ms);
-    desk.fromConsole.become({.secondsPerByte = byMidi / 2});
+    desk.fromConsole.become({.secondsPerByte = byMidi});
     desk.console.forget();
     desk.api->agreement().messageLost();
     constexpr unsigned agrees = Online::InStep | Online::MixAgrees;

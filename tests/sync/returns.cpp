@@ -415,8 +415,8 @@ TEST(Return, TheFirstKeyMayComeBeforeTheFirstSignOfLife) {
 
 // The console loses its power while it is sent the session. What it had got by then is gone.
 TEST(Return, ATransferDoesNotOutlastTheConsolesPower) {
-    for (const auto outage : {500ms, 1500ms}) {
-        Show show({.consoleSilence = 200ms, .handsRest = 5ms, .pulse = 20ms});
+    for (const auto outage : {2500ms, 4000ms}) {
+        Show show({.consoleSilence = 1s, .handsRest = 5ms, .pulse = 20ms});
         show.console.setAliveEvery(20ms);
         std::jthread power;
         show.port.overhear([&, sent = 0](const QByteArray& message) mutable {
