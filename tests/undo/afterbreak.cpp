@@ -1,0 +1,123 @@
+// After a break the console may hold other values than the windows show. Whatever control is used then, what
+// was typed, chosen or brought to the mouse is as it was meant; a turn goes on from the console's value; and
+// nothing else has changed.
+//
+// TALVO_BREAKS gives the seconds that it runs, TALVO_SEED other luck.
+#include "tests/undo/controls.h"
+#include "tests/undo/hands.h"
+#include "tests/undo/show.h"
+
+#include "widgets/controls/compositeaux.h"
+#include "widgets/graphs/eqcurve.h"
+
+namespace {
+
+class Breaks {
+public:
+    explicit Breaks(unsigned seed)
+        : random(seed) {}
+
+    // Does the same twice: with both sides alike, and after a break in which the console's user has changed
+    // what it changes. Returns what has gone wrong.
+    std::string round() {
+        if (!window || below(random, 8) == 0) {
+            show.closeAll();
+            window = show.open(random);
+        }
+        const auto sorts = window ? controlsOf(*window) : std::vector<std::vector<QWidget*>>();
+        if (sorts.empty()) return {};
+        const QPointer<QWidget> control = anyOf(random, anyOf(random, sorts));
+        const Hands::Way& way = anyOf(random, Hands::ways);
+        const QPoint at(below(random, control->width()), below(random, control->height()));
+        const std::string what = describe(*control) + " is " + way.name;
+        const bool turns = isTurn(*control, way);
+        const unsigned sameLuck = random();
+        const auto use = [&] {
+            luck.seed(sameLuck);
+            hands.use(*control, way, at);
+        };
+
+        show.rest();
+        const Settings before = show.here();
+        use();
+        show.rest();
+        const Settings meant = show.here();
+        const std::vector<ParamAddress> changed = changesBetween(before, meant);
+        for (const ParamAddress& each : changed) set(each, before[settingAt(each)]);
+        show.rest();
+        const bool isOneValue =
+            !changed.empty() && changed.size() <= 2 &&
+            !std::ranges::any_of(changed, [](const ParamAddress& each) { return changesOthers(each); });
+        if (!isOneValue || !control || !control->isVisible() || show.here() != before) {
+            window = nullptr;
+            return {};
+        }
+
+        show.desk.console.meanwhile([&] {
+            for (const ParamAddress& each : changed)
+                show.desk.store.change({each.module, each.parameter, each.instance},
+                                       farFrom(each, before[settingAt(each)]));
+        });
+        const Settings there = show.atTheConsole();
+        if (changesBetween(before, there) != changed) return {};
+        show.desk.api->agreement().interrupted();
+        use();
+        show.rest();
+        const Settings found = show.atTheConsole();
+        ++acts;
+        std::string wrong;
+        for (std::size_t i = 0; i < found.size(); ++i) {
+            const ParamAddress& each = settingAddresses()[i];
+            const bool isMeant = std::ranges::count(changed, each);
+            const int wanted = !isMeant ? there[i] : turns ? there[i] + meant[i] - before[i] : meant[i];
+            const int tolerance = isMeant && turns ? std::abs(there[i] - before[i]) / 2 : 0;
+            if (std::abs(found[i] - wanted) > tolerance)
+                wrong += "\n    " + nameOf(each) + ": shown " + std::to_string(before[i]) + ", there " +
+                         std::to_string(there[i]) + ", meant " + std::to_string(meant[i]) + ", heard " +
+                         std::to_string(found[i]);
+        }
+        return wrong.empty() ? wrong : what + wrong;
+    }
+
+    int acts = 0;
+
+private:
+    // These come to the mouse.
+    static bool isTurn(const QWidget& control, const Hands::Way& way) {
+        const QString name = way.name;
+        constexpr int smallCurve = 100;
+        const bool comes = qobject_cast<const CCompositeAux*>(&control) ||
+                           (qobject_cast<const CEqCurve*>(&control) && control.width() < smallCurve);
+        return name.contains("arrow") || name.contains("wheel") || (name == "dragged" && !comes);
+    }
+    int farFrom(const ParamAddress& at, int value) {
+        const CElement& element = show.desk.api->image()[at.module];
+        const int lowest = element.GetMinValue(at.parameter, at.instance),
+                  highest = element.GetMaxValue(at.parameter, at.instance);
+        const int margin = (highest - lowest) / 8;
+        return value > lowest + (highest - lowest) / 2 ? lowest + margin : highest - margin;
+    }
+    void set(const ParamAddress& at, int value) {
+        show.desk.set(at.module, at.parameter, at.instance, value);
+    }
+
+    Random random, luck;
+    Show show{random};
+    Hands hands{luck};
+    QPointer<QWidget> window;
+};
+
+TEST(AfterABreak, AHandHitsWhatItWasMeantFor) {
+    const QDeadlineTimer end(qint64(1000 * qEnvironmentVariable("TALVO_BREAKS", "20").toDouble()));
+    Breaks breaks(qEnvironmentVariable("TALVO_SEED", "1").toUInt());
+    int faults = 0;
+    while (!end.hasExpired()) {
+        const std::string fault = breaks.round();
+        faults += !fault.empty();
+        EXPECT_EQ(fault, "");
+    }
+    printf("%d acts, %d faults\n", breaks.acts, faults);
+    EXPECT_GT(breaks.acts, 5);
+}
+
+} // namespace
