@@ -23,9 +23,10 @@ public:
         if (!window || below(random, 8) == 0) {
             show.closeAll();
             window = show.open(random);
+            show.rest();
         }
         const auto sorts = window ? controlsOf(*window) : std::vector<std::vector<QWidget*>>();
-        if (sorts.empty()) return {};
+        if (sorts.empty()) return leave();
         const QPointer<QWidget> control = anyOf(random, anyOf(random, sorts));
         const Hands::Way& way = anyOf(random, Hands::ways);
         const QPoint at(below(random, control->width()), below(random, control->height()));
@@ -37,21 +38,16 @@ public:
             hands.use(*control, way, at);
         };
 
-        show.rest();
         const Settings before = show.here();
         use();
+        if (show.here() == before) return control ? "" : leave();
         show.rest();
         const Settings meant = show.here();
         const std::vector<ParamAddress> changed = changesBetween(before, meant);
         for (const ParamAddress& each : changed) set(each, before[settingAt(each)]);
         show.rest();
-        const bool isOneValue =
-            !changed.empty() && changed.size() <= 2 &&
-            !std::ranges::any_of(changed, [](const ParamAddress& each) { return changesOthers(each); });
-        if (!isOneValue || !control || !control->isVisible() || show.here() != before) {
-            window = nullptr;
-            return {};
-        }
+        const bool isOneValue = changed.size() <= 2 && std::ranges::all_of(changed, isPlain);
+        if (!isOneValue || !control || !control->isVisible() || show.here() != before) return leave();
 
         show.desk.console.meanwhile([&] {
             for (const ParamAddress& each : changed)
@@ -59,9 +55,14 @@ public:
                                        farFrom(each, before[settingAt(each)]));
         });
         const Settings there = show.atTheConsole();
-        if (changesBetween(before, there) != changed) return {};
-        show.desk.api->agreement().interrupted();
+        if (changesBetween(before, there) != changed) return leave();
+        show.desk.api->agreement().messageLost();
+        hands.meanwhile = [this] { // the console may answer amid a drag
+            eventually([] { return false; }, below(random, 3));
+            return true;
+        };
         use();
+        hands.meanwhile = {};
         show.rest();
         const Settings found = show.atTheConsole();
         ++acts;
@@ -69,7 +70,9 @@ public:
         for (std::size_t i = 0; i < found.size(); ++i) {
             const ParamAddress& each = settingAddresses()[i];
             const bool isMeant = std::ranges::count(changed, each);
-            const int wanted = !isMeant ? there[i] : turns ? there[i] + meant[i] - before[i] : meant[i];
+            const int wanted = !isMeant ? there[i]
+                               : turns  ? within(each, there[i] + meant[i] - before[i])
+                                        : meant[i];
             const int tolerance = isMeant && turns ? std::abs(there[i] - before[i]) / 2 : 0;
             if (std::abs(found[i] - wanted) > tolerance)
                 wrong += "\n    " + nameOf(each) + ": shown " + std::to_string(before[i]) + ", there " +
@@ -82,18 +85,31 @@ public:
     int acts = 0;
 
 private:
-    // These come to the mouse.
+    std::string leave() {
+        window = nullptr;
+        return {};
+    }
+    // What a patch or a mask becomes depends on what else is in it.
+    static bool isPlain(const ParamAddress& at) {
+        const std::string name = nameOf(at);
+        return !changesOthers(at) && !name.starts_with("kPatch") && name.find("Mask") == name.npos;
+    }
+    // Keys and popups are pressed, and what has no handle comes to the mouse.
     static bool isTurn(const QWidget& control, const Hands::Way& way) {
         const QString name = way.name;
         constexpr int smallCurve = 100;
-        const bool comes = qobject_cast<const CCompositeAux*>(&control) ||
-                           (qobject_cast<const CEqCurve*>(&control) && control.width() < smallCurve);
-        return name.contains("arrow") || name.contains("wheel") || (name == "dragged" && !comes);
+        const bool hasHandle = !qobject_cast<const QAbstractButton*>(&control) &&
+                               !qobject_cast<const CCompositeAux*>(&control) &&
+                               !(qobject_cast<const CEqCurve*>(&control) && control.width() < smallCurve);
+        return name.contains("arrow") || name.contains("wheel") || (name == "dragged" && hasHandle);
+    }
+    int within(const ParamAddress& at, int value) {
+        const CElement& element = show.desk.api->image()[at.module];
+        return std::clamp(value, int(element.GetMinValue(at.parameter, at.instance)),
+                          int(element.GetMaxValue(at.parameter, at.instance)));
     }
     int farFrom(const ParamAddress& at, int value) {
-        const CElement& element = show.desk.api->image()[at.module];
-        const int lowest = element.GetMinValue(at.parameter, at.instance),
-                  highest = element.GetMaxValue(at.parameter, at.instance);
+        const int lowest = within(at, INT_MIN), highest = within(at, INT_MAX);
         const int margin = (highest - lowest) / 8;
         return value > lowest + (highest - lowest) / 2 ? lowest + margin : highest - margin;
     }

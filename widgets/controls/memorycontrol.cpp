@@ -11,6 +11,7 @@
 #include <QTimer>
 #include <QWidget>
 
+#include <algorithm>
 #include <utility>
 
 namespace {
@@ -204,6 +205,7 @@ bool MemoryControl::writeRange(RangeControl& self) {
 
 void MemoryControl::writeChosen(RangeControl& self, int value) {
     const QScopedValueRollback alone(writesAs, UserAct::Alone);
+    value = std::clamp(value, self.minValue(), self.maxValue());
     value == self.value() ? void(writeValue(value)) : self.setValue(value);
 }
 
