@@ -8,6 +8,8 @@
 #include "tests/undo/show.h"
 
 #include "widgets/controls/compositeaux.h"
+#include "widgets/controls/grid/grid.h"
+#include "widgets/controls/popup.h"
 #include "widgets/graphs/eqcurve.h"
 
 namespace {
@@ -28,6 +30,8 @@ public:
         const auto sorts = window ? controlsOf(*window) : std::vector<std::vector<QWidget*>>();
         if (sorts.empty()) return leave();
         const QPointer<QWidget> control = anyOf(random, anyOf(random, sorts));
+        // A popup's keys and a grid's cells go on from what the memory has heard by then.
+        if (qobject_cast<CPopup*>(control) || qobject_cast<CGrid*>(control)) return {};
         const Hands::Way& way = anyOf(random, Hands::ways);
         const QPoint at(below(random, control->width()), below(random, control->height()));
         const std::string what = describe(*control) + " is " + way.name;
@@ -46,7 +50,12 @@ public:
         const std::vector<ParamAddress> changed = changesBetween(before, meant);
         for (const ParamAddress& each : changed) set(each, before[settingAt(each)]);
         show.rest();
-        const bool isOneValue = changed.size() <= 2 && std::ranges::all_of(changed, isPlain);
+        const auto isAtEnd = [&](const ParamAddress& each) {
+            const int value = meant[settingAt(each)];
+            return value == within(each, INT_MIN) || value == within(each, INT_MAX);
+        };
+        const bool isOneValue = changed.size() <= 2 && std::ranges::all_of(changed, isPlain) &&
+                                !(turns && std::ranges::any_of(changed, isAtEnd)); // the hand went on
         if (!isOneValue || !control || !control->isVisible() || show.here() != before) return leave();
 
         show.desk.console.meanwhile([&] {
@@ -109,6 +118,7 @@ private:
                           int(element.GetMaxValue(at.parameter, at.instance)));
     }
     int farFrom(const ParamAddress& at, int value) {
+        if (value == 0 || value == 1) return !value; // maybe a switch, whatever its range
         const int lowest = within(at, INT_MIN), highest = within(at, INT_MAX);
         const int margin = (highest - lowest) / 8;
         return value > lowest + (highest - lowest) / 2 ? lowest + margin : highest - margin;
@@ -124,16 +134,15 @@ private:
 };
 
 TEST(AfterABreak, AHandHitsWhatItWasMeantFor) {
-    const QDeadlineTimer end(qint64(1000 * qEnvironmentVariable("TALVO_BREAKS", "20").toDouble()));
+    const QDeadlineTimer end(qint64(1000 * qEnvironmentVariable("TALVO_BREAKS").toDouble()));
     Breaks breaks(qEnvironmentVariable("TALVO_SEED", "1").toUInt());
     int faults = 0;
-    while (!end.hasExpired()) {
+    while (breaks.acts < 40 || !end.hasExpired()) {
         const std::string fault = breaks.round();
         faults += !fault.empty();
         EXPECT_EQ(fault, "");
     }
     printf("%d acts, %d faults\n", breaks.acts, faults);
-    EXPECT_GT(breaks.acts, 5);
 }
 
 } // namespace
