@@ -118,7 +118,7 @@ public:
     virtual Result terminate();
     // Between the two, which may hold others, the user acts; see UserAct. Changes of the same run are one act
     // with those before. Under the lock.
-    virtual void beginAct(const TMemProxy* /*run*/, bool /*canBeUndone*/, bool /*jumps*/) {}
+    virtual void beginAct(const TMemProxy* /*run*/, bool /*canBeUndone*/, bool /*turns*/) {}
     virtual void endAct() {}
     bool refusing = false; // what the present act is about has gone. Under the lock.
     // What stands under the numbers of channels and entries. Null when they never change places. Under the

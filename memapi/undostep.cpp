@@ -18,7 +18,7 @@ UserAct::UserAct(const TMemProxy& control, Kind kind)
     : lock(*control.memAPI)
     , memory(dynamic_cast<StdIMemAPI*>(control.memAPI)) {
     if (!memory) return;
-    memory->beginAct(kind == Alone ? nullptr : &control, control.isUndoEnable(), kind == Jump);
+    memory->beginAct(kind == Alone ? nullptr : &control, control.isUndoEnable(), kind == Turn);
     wasRefusing = std::exchange(memory->refusing, memory->refusing || control.hasLost());
 }
 

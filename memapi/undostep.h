@@ -12,10 +12,10 @@ class StdIMemAPI;
 // A change that is made by MAPI_setValue alone is an act by itself.
 class UserAct {
 public:
-    // PartOfRun joins all changes of a control in one press, or in one run of the wheel or of the keys, to
-    // one act, as long as nothing comes in between. They move the value from where it is. A Jump belongs to
-    // the run as well, but leads to the same value from anywhere.
-    enum Kind { Alone, PartOfRun, Jump };
+    // All turns and jumps of a control in one press, or in one run of the wheel or of the keys, are one act, as
+    // long as nothing comes in between. A turn moves the value on from where it is; a jump brings it to where
+    // the hand is, wherever it was.
+    enum Kind { Alone, Turn, Jump };
 
     explicit UserAct(IMemAPI& memory);
     // Of a control that is bound. When that has lost what it shows, the act changes nothing.

@@ -1,7 +1,6 @@
 #include "addons/common/channelwindow.h"
 
 #include "memapi/channels.h"
-#include "memapi/marks.h"
 #include "widgets/controls/popup.h"
 
 ChannelWindow::ChannelWindow(AddOn& addOn, const forms::Form& form, const Names& names, bool locked)
@@ -28,23 +27,14 @@ void ChannelWindow::memoryAttached(IMemAPI& api) {
     api.MAPI_bindProxy(&selection, 0);
     if (!locked)
         connect(&selection, &CSimpleNotifier::valueChanged, this, [this](int selected) {
-            if (channels::valid(selected)) follow(selected);
+            if (channels::valid(selected)) followSelected(selected, selection.parameter);
         });
     bind(api, channels::valid(selection.getValue()) ? selection.getValue() : 0);
 }
 
 void ChannelWindow::refresh() {
-    const bool moved = !locked && hasMoved();
     EditorWindow::refresh();
     plate.showIcon(channel());
-    if (!moved) return;
-    // Whom the console's user selects, nobody here can have seen yet. The keys that lead elsewhere go on.
-    const MemLocker lock(*memory());
-    const Marks* const marks = Marks::of(*memory());
-    const bool isOthers = marks && marks->isOthersSelection(selection.parameter);
-    for (QObject* each : findChildren<QObject*>())
-        if (auto* const control = dynamic_cast<MemoryControl*>(each); control && control->isBound())
-            control->setUnnoticed(isOthers);
 }
 
 #include "moc_channelwindow.cpp"

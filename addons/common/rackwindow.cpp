@@ -1,5 +1,8 @@
 #include "addons/common/rackwindow.h"
 
+#include "memapi/parameternamed.h"
+#include "schema/parameters.h"
+
 #include <QHideEvent>
 
 RackWindow::RackWindow(AddOn& addOn, const forms::Form& form, bool locked)
@@ -33,7 +36,11 @@ void RackWindow::refresh() {
     const QWidget* outer = parentWidget();
     while (outer && !outer->inherits(staticMetaObject.className())) outer = outer->parentWidget();
     const int now = locked || outer ? selected : selectedSide();
-    if (std::exchange(selected, now) != now && now >= 0) follow(now / 2);
+    if (std::exchange(selected, now) != now && now >= 0) {
+        // An effect is always selected, too.
+        const bool isEqualizer = valueAt(*memory(), "kBackupKeySelect/kKeySelectGEQ") > 0;
+        followSelected(now / 2, isEqualizer ? kKeySelectGEQ : kKeySelectEff);
+    }
     EditorWindow::refresh();
 }
 

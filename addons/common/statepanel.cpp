@@ -1,6 +1,8 @@
 #include "addons/common/statepanel.h"
 
+#include "memapi/marks.h"
 #include "widgets/artwork/art.h"
+#include "widgets/controls/memorycontrol.h"
 #include "widgets/controls/popup.h"
 
 #include <QApplication>
@@ -38,8 +40,16 @@ forms::View StatePanel::look(FollowedValues&) { return {}; }
 
 void StatePanel::follow(int channel) {
     next = channel;
+    isOthersChoice = false;
     moveOn();
     arrange();
+}
+
+void StatePanel::followSelected(int channel, int parameter) {
+    follow(channel);
+    const MemLocker lock(*api);
+    const Marks* const marks = Marks::of(*api);
+    isOthersChoice = marks && marks->isOthersSelection(parameter);
 }
 
 void StatePanel::arrange() {
@@ -69,6 +79,7 @@ void StatePanel::refresh() {
     if (hasMoved()) {
         endInput();
         showChannel();
+        unnoticed.setRemainingTime(isOthersChoice ? MemoryControl::untilSeen : 0);
     }
     const QPointer<QWidget> focused = QApplication::focusWidget();
     const bool hadFocus = focused && isAncestorOf(focused);

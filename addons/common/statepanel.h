@@ -8,6 +8,7 @@
 #include "widgets/forms/view.h"
 
 #include <QAbstractButton>
+#include <QDeadlineTimer>
 
 class QLineEdit;
 
@@ -32,6 +33,7 @@ public:
 
     int channel() const { return current; }
     bool hasOwnChannel() const override { return true; }
+    bool isUnnoticed() const override { return !unnoticed.hasExpired(); }
     const forms::Ui& widgets() const { return ui; }
 
 Q_SIGNALS:
@@ -50,6 +52,8 @@ protected:
 
     // Has the panel show another channel soon; while somebody types in it, once he has finished.
     void follow(int channel);
+    // The same for a channel that was selected, here or at the console, by this parameter of the selection.
+    void followSelected(int channel, int parameter);
     // Has refresh() called once the event loop turns, or when a hidden window is shown again.
     void arrange();
     template <class Action> void onClick(const QString& key, Action action) {
@@ -70,6 +74,8 @@ private:
 
     IMemAPI* api = nullptr;
     int current = 0, next = 0;
+    bool isOthersChoice = false; // the next one
+    QDeadlineTimer unnoticed;
     bool atWork = false;
     forms::Arrangement arrangement;
     SparedRefresh spared;

@@ -89,7 +89,7 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
                                                                                               : Move::Stepped,
                                       .from = MAPI_getValue(element, parameter, channel, 0, nullptr),
                                       .to = value},
-                             .run = undo.isInRun() ? undo.run() : nullptr,
+                             .run = undo.run(),
                              .canBeUndone = undo.canBeUndone()};
     if (transmit == 1 && held->holds(act)) return E_FAIL;
     held->asksBefore(act.at);
@@ -126,7 +126,9 @@ Result CorvanIMemAPI::setForUser(short element, short parameter, short channel, 
     if (isEqualizerFlat(element, parameter)) MAPI_flushUndoBuffers();
     value = selectionOnThisModel(element, parameter, value);
     const int before = MAPI_getValue(element, parameter, channel, 0, nullptr);
-    if (value == before && !agreeing->isKeptApart(paramAddress(element, parameter, channel))) return S_OK;
+    const ParamAddress at = ownAddressOf(*memory, paramAddress(element, parameter, channel));
+    const bool isKnown = !agreeing->isKeptApart(at) && !(transmit == 1 && held->isUnsure(at));
+    if (value == before && isKnown) return S_OK;
 
     // The console works out for itself what depends on a change, so only the change itself is sent. Effects
     // choose on their own: what they keep behind their last parameter goes out too.
@@ -158,7 +160,7 @@ Result CorvanIMemAPI::setForUser(short element, short parameter, short channel, 
         distributeSoon();
     else
         distribute(element, parameter, channel);
-    if (transmit == 1) held->wasSet(ownAddressOf(*memory, paramAddress(element, parameter, channel)));
+    if (transmit == 1) held->wasSet(at);
     return value == before && done ? S_OK : result;
 }
 

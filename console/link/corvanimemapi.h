@@ -169,7 +169,7 @@ public:
     Result MAPI_save4undo(TMemProxy* proxy) override;
     Result MAPI_pushUndoObject(QBuffer* buffer) override;
     Result MAPI_flushUndoBuffers() override;
-    void beginAct(const TMemProxy* run, bool canBeUndone, bool jumps) override;
+    void beginAct(const TMemProxy* run, bool canBeUndone, bool turns) override;
     void endAct() override;
     const Marks* marks() const override { return &memory->marks; }
     // Recalls an entry for the user, as far as he has the right to. Into a channel or rack that is a step of

@@ -11,7 +11,7 @@ public:
     using Time = std::chrono::steady_clock::time_point;
     struct Move {
         enum Kind {
-            Typed,   // or chosen: it doesn't matter where the value was
+            Typed,   // or chosen, or brought to the mouse: it doesn't matter where the value was
             Stepped, // by so many values, with the wheel or a key
             Dragged  // along the scale of a fader, where a pixel is more or less than a value
         } kind;

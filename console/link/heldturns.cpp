@@ -103,16 +103,17 @@ void HeldTurns::ask(Turn& turn) const {
 }
 
 bool HeldTurns::holds(const Act& act) {
+    const bool isTyped = act.move.kind == HeldMoves::Move::Typed;
     Turn* turn = find(act.at);
     if (!turn || turn->isDone) {
         if (!isUnsure(act.at) && !(patchBehind(act.called) && isUnsure(*patchBehind(act.called))))
             return false;
         Turn begun = begin(act);
-        if (!act.run && begun.told.size() == 1) return false; // wherever it was
+        if (isTyped && begun.told.size() == 1) return false; // wherever it was
         std::erase_if(turns, [&](const Turn& each) { return each.act.at == act.at; });
         ask(begun);
         turn = &turns.emplace_back(std::move(begun));
-    } else if (!act.run && turn->told.size() == 1) {
+    } else if (isTyped && turn->told.size() == 1) {
         turns.erase(turns.begin() + (turn - turns.data()));
         return false;
     }
@@ -299,7 +300,7 @@ void HeldTurns::goOn(Turn turn) {
     const int to = turn.moves.doneFrom(api.MAPI_getValue(module, parameter, instance, 0, nullptr),
                                        api.MAPI_minValue(module, parameter, instance, nullptr),
                                        api.MAPI_maxValue(module, parameter, instance, nullptr));
-    api.undoHistory().beginAct(run, canBeUndone, move.kind == HeldMoves::Move::Typed);
+    api.undoHistory().beginAct(run, canBeUndone, move.kind != HeldMoves::Move::Typed);
     api.setAsAct(at, called, to, Change::All, 1);
     api.undoHistory().endAct();
     known.insert(at);

@@ -30,7 +30,7 @@ public:
         ParamAddress at;     // its own name
         ParamAddress called; // by whoever changes it
         HeldMoves::Move move;
-        const void* run = {}; // of the hand that turns it; nothing when it was typed or chosen
+        const void* run = {}; // that it belongs to
         bool canBeUndone = true;
     };
     // Whether it will be done when the console has told. What is typed goes out at once, but for a fader that
@@ -55,6 +55,7 @@ public:
     void learned(const ParamAddress& at);
     void learned(const RecordNumber& live, std::span<const std::byte> theirs);
     bool knows(const ParamAddress& at) const { return known.contains(at); }
+    bool isUnsure(const ParamAddress& at) const; // whether the console may have another value than this editor
     // All hands wait while the console tells a long record. So what they may turn is asked for before that,
     // in short records, each once after a doubt.
     std::optional<RecordNumber> nextInDoubt() const;
@@ -84,7 +85,6 @@ private:
         // What the console has told of this value, and of those that go along or tell which one it is
         std::vector<std::pair<ParamAddress, std::optional<int>>> told{};
     };
-    bool isUnsure(const ParamAddress& at) const;
     unsigned newestStep() const;
     Turn* find(const ParamAddress& at);
     Turn begin(const Act& act) const;

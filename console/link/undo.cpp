@@ -45,8 +45,8 @@ QString textOfKept(const ParamAddress& at, const UndoStep& back) {
 
 // ---- Acts
 
-void CorvanIMemAPI::beginAct(const TMemProxy* run, bool canBeUndone, bool jumps) {
-    undo.beginAct(run, canBeUndone, jumps);
+void CorvanIMemAPI::beginAct(const TMemProxy* run, bool canBeUndone, bool turns) {
+    undo.beginAct(run, canBeUndone, turns);
 }
 void CorvanIMemAPI::endAct() { undo.endAct(); }
 

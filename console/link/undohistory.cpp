@@ -84,8 +84,8 @@ bool UndoStep::stands(const CMixerMemory& memory, const Change& change) const {
 
 // ---- Acts
 
-void UndoHistory::beginAct(const void* run, bool canBeUndone, bool jumps) {
-    if (!act.depth++) act = {1, run ? run : &act, canBeUndone, jumps};
+void UndoHistory::beginAct(const void* run, bool canBeUndone, bool turns) {
+    if (!act.depth++) act = {1, run ? run : &act, canBeUndone, turns};
 }
 
 void UndoHistory::endAct() {

@@ -72,13 +72,11 @@ public:
     // -- acts, which may hold others --
     // Acts of the same run are one step, as long as the values stand as it has left them. An act that can't
     // be undone ends the history. Whatever changes no setting is no act.
-    void beginAct(const void* run, bool canBeUndone, bool jumps);
+    void beginAct(const void* run, bool canBeUndone, bool turns);
     void endAct();
     void endRun(const void* of = nullptr); // whichever it is, if none is named
-    // Whether a hand is on a control, and whether it goes on from what it sees: a jump leads to the same
-    // value from anywhere.
-    bool isInRun() const { return act.run && act.run != &act; }
-    bool isTurning() const { return isInRun() && !act.jumps; }
+    // Whether a hand is turning something: it goes on from what it sees.
+    bool isTurning() const { return act.turns; }
     const void* run() const { return act.run; }
     bool canBeUndone() const { return act.canBeUndone; }
     // Records what was overwritten when the user set a value. Returns the step that this belongs to, if there
@@ -119,7 +117,7 @@ private:
         int depth = 0;
         const void* run = nullptr; // one that ends with the act, unless a control goes on with it
         bool canBeUndone = true;
-        bool jumps = false;
+        bool turns = false;
     } act; // under way
     std::optional<int> library;
 };

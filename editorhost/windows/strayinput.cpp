@@ -4,6 +4,7 @@
 #include "widgets/controls/memorycontrol.h"
 #include "widgets/controls/nameeditor.h"
 #include "widgets/controls/rangecontrol.h"
+#include "widgets/forms/panel.h"
 
 #include <QAbstractButton>
 #include <QAbstractScrollArea>
@@ -42,6 +43,13 @@ bool scrolls(const QWidget* ground) {
         if (const auto* const area = qobject_cast<const QAbstractScrollArea*>(ground))
             if (const QScrollBar& bar = *area->verticalScrollBar(); bar.minimum() < bar.maximum())
                 return true;
+    return false;
+}
+
+bool isOnNewPanel(const QWidget& control) {
+    for (const QWidget* ground = control.parentWidget(); ground; ground = ground->parentWidget())
+        if (const auto* const panel = qobject_cast<const forms::Panel*>(ground); panel && panel->isUnnoticed())
+            return true;
     return false;
 }
 
@@ -110,6 +118,7 @@ StrayInput::Aim StrayInput::aimAt(const QWidget& widget) {
     const auto isNewPart = [&](const QObject* part) { return !part->isWidgetType() && isUnnoticed(part); };
     if (isUnnoticed(&widget) || std::ranges::any_of(widget.children(), isNewPart)) return {};
     const auto* const control = dynamic_cast<const MemoryControl*>(&widget);
+    if (control && control->isBound() && isOnNewPanel(widget)) return {}; // the others lead elsewhere
     return {&widget, control ? control->shown() : 0};
 }
 

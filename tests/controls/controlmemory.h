@@ -28,10 +28,10 @@ public:
     }
     int MAPI_valueFromDisplay(int, float shown, int) override { return int(shown * 10); }
     // Counts the acts that have written something, also those that belong to one run.
-    void beginAct(const TMemProxy* run, bool, bool jumps) override {
+    void beginAct(const TMemProxy*, bool, bool turns) override {
         if (acts++) return;
         writesBefore = writes.size();
-        isStep = run && !jumps;
+        isStep = turns;
     }
     void endAct() override {
         if (!--acts && writes.size() > writesBefore) ++undoSteps;

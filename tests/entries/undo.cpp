@@ -547,7 +547,7 @@ TEST_F(UndoSteps, AreTurnedFromWhatTheConsoleHasMadeOfThem) {
     for (const auto& [act, turned] : cases) {
         const auto value = [&, at = turned] { return desk.value(at.module, at.parameter, at.instance); };
         const auto turn = [&, at = turned] {
-            const UserAct run(hand, UserAct::PartOfRun);
+            const UserAct run(hand, UserAct::Turn);
             desk.set(at.module, at.parameter, at.instance, value() + step);
         };
         act();

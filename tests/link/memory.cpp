@@ -29,7 +29,7 @@ public:
         memAPI->MAPI_registerObserver(this, observerKey(element, parameter, channel));
     }
     void set(int value) {
-        const UserAct act(*this, UserAct::PartOfRun);
+        const UserAct act(*this, UserAct::Turn);
         memAPI->MAPI_setValue(element, parameter, channel, value, Change::All, 1);
     }
     void click(Qt::KeyboardModifiers modifiers = {}, Qt::MouseButton button = Qt::LeftButton) {

@@ -72,7 +72,7 @@ public:
     CLibraryBase& library(int kind) { return *api->image().library(kind); }
     // A notch of the wheel, by the same hand each time.
     Result notch(const wire::Address& at, int by) {
-        const UserAct run(hand, UserAct::PartOfRun);
+        const UserAct run(hand, UserAct::Turn);
         return set(at.element, at.parameter, at.channel, value(at.element, at.parameter, at.channel) + by);
     }
     // The same hand brings the value to where it is.

@@ -73,7 +73,7 @@ struct Hand : TMemProxy {
     void connectMemAPI() override {}
     void turn(int by) {
         {
-            const UserAct run(*this, UserAct::PartOfRun);
+            const UserAct run(*this, UserAct::Turn);
             desk.set(Fading::fader.element, Fading::fader.parameter, Fading::fader.channel,
                      desk.level() + by);
         }

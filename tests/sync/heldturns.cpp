@@ -406,8 +406,8 @@ TEST(HeldTurns, AddUpToNoLeap) {
     for (const bool letsGo : {true, false}) {
         SCOPED_TRACE(letsGo ? "let go" : "turned on");
         Stage stage(0, Stage::hasty);
-        stage.api->agreement().messageLost();
         stage.console.setDelay(1500ms);
+        stage.api->agreement().messageLost();
         const auto sinceWhen = std::chrono::steady_clock::now();
         int notches = 0;
         for (; stage.levelThere() == Stage::open && notches < 100; ++notches) {
@@ -510,8 +510,8 @@ TEST(HeldTurns, LeadWhatIsBroughtToTheHandNowhereElse) {
         stage.api->agreement().interrupted();
         stage.bring(send, hand);
         stage.notch(2, send);
-        EXPECT_TRUE(eventually([&] { return stage.levelThere(send) != there; }));
-        EXPECT_EQ(stage.levelThere(send), hand + 2) << shown;
+        EXPECT_TRUE(eventually([&] { return stage.levelThere(send) == hand + 2; }))
+            << shown << ' ' << stage.levelThere(send);
         EXPECT_TRUE(eventually([&] { return stage.api->MAPI_performUndoRedo(true) == S_OK; }));
         EXPECT_TRUE(eventually([&] { return stage.levelThere(send) == there; })) << stage.levelThere(send);
     }

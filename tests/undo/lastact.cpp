@@ -3,52 +3,11 @@
 //
 // TALVO_UNDO gives the seconds that it runs, TALVO_SEED other luck.
 #include "tests/undo/colleague.h"
+#include "tests/undo/controls.h"
 #include "tests/undo/hands.h"
 #include "tests/undo/show.h"
 
-#include "memapi/memproxy.h"
-
 namespace {
-
-// Keys that would end the work: leaving the console, and fetching everything anew.
-constexpr const char* leftAlone[] = {"online_offline_btn", "resync_btn"};
-
-bool isWithinReach(const QWidget& control, const QWidget& window) {
-    if (!control.isVisible() || !control.isEnabled()) return false;
-    const QWidget* const top = window.childAt(control.mapTo(&window, control.rect().center()));
-    return top && (top == &control || control.isAncestorOf(top));
-}
-
-// Controls of one sort have one name, but for their numbers.
-std::vector<std::vector<QWidget*>> controlsOf(QWidget& window) {
-    std::map<QString, std::vector<QWidget*>> sorts;
-    for (QWidget* each : window.findChildren<QWidget*>()) {
-        const bool isControl = dynamic_cast<TMemProxy*>(each) || qobject_cast<QAbstractButton*>(each) ||
-                               qobject_cast<QLineEdit*>(each) || qobject_cast<QAbstractItemView*>(each) ||
-                               each->property("editable").toBool();
-        if (!isControl || !isWithinReach(*each, window) || std::ranges::count(leftAlone, each->objectName()))
-            continue;
-        QString sort = each->metaObject()->className() + each->objectName();
-        sorts[sort.removeIf([](QChar letter) { return letter.isDigit(); })].push_back(each);
-    }
-    std::vector<std::vector<QWidget*>> all;
-    for (auto& [sort, controls] : sorts) all.push_back(std::move(controls));
-    return all;
-}
-
-std::string describe(const QWidget& control) {
-    std::string text = (control.metaObject()->className() + (' ' + control.objectName())).toStdString();
-    if (const auto* proxy = dynamic_cast<const TMemProxy*>(&control); proxy && proxy->memAPIReady())
-        text += " at " + nameOf(paramAddress(proxy->element, proxy->parameter, proxy->channel));
-    return text;
-}
-
-std::vector<ParamAddress> changesBetween(const Settings& before, const Settings& after) {
-    std::vector<ParamAddress> all;
-    for (std::size_t i = 0; i < after.size(); ++i)
-        if (after[i] != before[i]) all.push_back(settingAddresses()[i]);
-    return all;
-}
 
 std::string differences(const Settings& from, const Settings& to, const char* word) {
     std::string all;

@@ -204,21 +204,34 @@ TEST_F(InHand, TheFirstNotchAfterAMoveIsMeantForWhatWasThere) {
 }
 
 TEST_F(InHand, TheFirstNotchAfterASelectionIsMeantForItOnlyIfItWasHis) {
-    QWidget* const window =
-        desk.open(desk.add(TALVO_PLUGINS "/libtalvo2_selectedChannel_addon.so"), 1).release();
-    workspace.addSubWindow(window)->show();
-    settle();
-    auto& fader = partOf<CFader>(*window, "stereoFader");
-    const QByteArray there = wire::parameterChange(0, {kBackupKeySelect, kKeySelectSelCh, 0}, 5);
+    constexpr struct {
+        const char* addOn;
+        int entry;
+        const char* control;
+        int selection, theirs, own; // as the console counts them
+    } windows[] = {{"selectedChannel", 1, "stereoFader", kKeySelectSelCh, 5, 7},
+                   {"geq", 9, "gain_1", kKeySelectGEQ, 3, 5},
+                   {"effect", 9, "tempo_dial", kKeySelectEff, 1, 2}};
+    for (int rack = 0; rack < 4; ++rack) desk.set("kRackMount/kRackMountType", rack, kGEQ31);
     api.switchOnline(Online::Wanted, 0);
-    api.MAPI_processMIDI(there.data(), int(there.size()), false, false);
-    settle();
-    ASSERT_EQ(fader.channel, 5);
-    EXPECT_FALSE(turns(fader, 100000));
-    desk.set("kBackupKeySelect/kKeySelectSelCh", 0, 7);
-    settle();
-    ASSERT_EQ(fader.channel, 7);
-    EXPECT_TRUE(turns(fader, 101000));
+    for (const auto& [addOn, entry, name, selection, theirs, own] : windows) {
+        SCOPED_TRACE(addOn);
+        QWidget* const window =
+            desk.open(desk.add(QString(TALVO_PLUGINS "/libtalvo2_%1_addon.so").arg(addOn)), entry).release();
+        workspace.addSubWindow(window)->show();
+        settle();
+        auto& control = partOf(*window, name);
+        const int before = dynamic_cast<TMemProxy&>(control).channel;
+        const QByteArray there = wire::parameterChange(0, {kBackupKeySelect, selection, 0}, theirs);
+        api.MAPI_processMIDI(there.data(), int(there.size()), false, false);
+        settle();
+        ASSERT_NE(dynamic_cast<TMemProxy&>(control).channel, before);
+        EXPECT_FALSE(turns(control, 100000));
+        setValueAt(api, {kBackupKeySelect, 0, short(selection)}, own);
+        settle();
+        EXPECT_TRUE(turns(control, 101000));
+        delete window->parentWidget();
+    }
 }
 
 // Neither channel has a patch, so the question reads the same for both.

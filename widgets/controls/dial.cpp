@@ -9,7 +9,6 @@
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPainter>
-#include <QScopedValueRollback>
 
 #include <algorithm>
 #include <cmath>
@@ -151,11 +150,6 @@ void CDial::acceptNum(double number) {
     if (!isBound()) return;
     const int value = valueFromNumber(m_tableId, number);
     choose(m_tableId >= 0 && minValue() < 0 ? value + minValue() : value);
-}
-
-void CDial::choose(int value) {
-    const QScopedValueRollback alone(writesAs, UserAct::Alone);
-    setValue(value);
 }
 
 // Labels of a page that becomes visible get their texts.

@@ -99,7 +99,7 @@ protected:
     void grip(QPointF hand) override;
     void pull(QPointF hand) override;
     void valueChange() override;
-    void choose(int value) override;
+    void choose(int value) override { writeChosen(*this, value); }
     void rangeChange() override { update(); }
 
     bool event(QEvent* event) override;

@@ -5,7 +5,6 @@
 
 #include <QMouseEvent>
 #include <QPainter>
-#include <QScopedValueRollback>
 #include <QTimer>
 
 #include <algorithm>
@@ -121,11 +120,6 @@ QString CFader::textOf(int value) const {
 
 void CFader::acceptNum(double number) {
     if (isBound()) choose(valueFromNumber(m_tableId, number));
-}
-
-void CFader::choose(int value) {
-    const QScopedValueRollback alone(writesAs, UserAct::Alone);
-    setValue(value);
 }
 
 // Look

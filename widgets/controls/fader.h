@@ -68,7 +68,7 @@ protected:
     void dragThumb(QPoint mouse) override { drag(mouse); }
     void showChange() override;
     void valueChange() override;
-    void choose(int value) override;
+    void choose(int value) override { writeChosen(*this, value); }
 
     bool event(QEvent* event) override;
     void paintEvent(QPaintEvent*) override;

@@ -7,9 +7,11 @@
 #include <QEvent>
 #include <QHash>
 #include <QMouseEvent>
+#include <QScopedValueRollback>
 #include <QTimer>
 #include <QWidget>
 
+#include <algorithm>
 #include <utility>
 
 namespace {
@@ -77,7 +79,7 @@ void MemoryControl::drag(QPointF hand) {
     if (isRefused || draggedValues() != m_leftByHand) {
         process(nullptr, MemOperation::Refresh, 0); // they may have yet to be shown
         if (!m_hand) return;
-        writesAs = UserAct::PartOfRun;
+        writesAs = UserAct::Turn;
         grip(*m_hand);
     }
     m_hand = hand;
@@ -103,15 +105,10 @@ void MemoryControl::process(const Q_UINT8* data, int operation, Q_UINT32 extra) 
         return;
     if (operation == MemOperation::Refresh && !data && lookAgain()) {
         interrupt();
-        setUnnoticed(true);
+        m_unnoticed.setRemainingTime(untilSeen);
     }
     const bool asked = operation != MemOperation::Copy && m_forced.exchange(false);
     perform(operation, data, asked || extra != 0);
-}
-
-void MemoryControl::setUnnoticed(bool unnoticed) {
-    constexpr int untilSeen = 400; // ms
-    m_unnoticed.setRemainingTime(unnoticed ? untilSeen : 0);
 }
 
 void MemoryControl::perform(int operation, const Q_UINT8* data, bool force) {
@@ -204,6 +201,12 @@ bool MemoryControl::writeRange(RangeControl& self) {
     const TMemSilentHelper silent(busy, MemOperation::Refresh);
     self.setValue(kept);
     return self.value() != wanted;
+}
+
+void MemoryControl::writeChosen(RangeControl& self, int value) {
+    const QScopedValueRollback alone(writesAs, UserAct::Alone);
+    value = std::clamp(value, self.minValue(), self.maxValue());
+    value == self.value() ? void(writeValue(value)) : self.setValue(value);
 }
 
 void MemoryControl::performOnEach(const std::vector<Address>& parameters, int operation,

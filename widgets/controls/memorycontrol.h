@@ -38,8 +38,7 @@ public:
     int shown() const { return m_shown; }
     // Nobody can have seen yet that another channel has come.
     bool isUnnoticed() const { return !m_unnoticed.hasExpired(); }
-    // For whoever has it show another channel: whether that was somebody else's choice.
-    void setUnnoticed(bool unnoticed);
+    static constexpr int untilSeen = 400; // ms
 
 protected:
     using Address = IMemAPI::TSingleBaseAddress;
@@ -63,7 +62,7 @@ protected:
     // movement the console's user may have moved them, too, or the memory may have refused. Then it takes
     // hold of them anew where it was, and goes on from there. Those that come to the hand, as a Jump, need no
     // hold before somebody else has moved them.
-    void takeHold(QPointF hand, UserAct::Kind as = UserAct::PartOfRun); // at the press
+    void takeHold(QPointF hand, UserAct::Kind as = UserAct::Turn); // at the press
     void drag(QPointF hand);
     // What it moves. Decided by the press.
     virtual std::vector<Address> dragged() const { return {shownAddress()}; }
@@ -85,8 +84,11 @@ protected:
     // Writes the value of a control that steps on from what it shows, and so has to show at once what the
     // memory made of it. True when that was another value, which the control has reported by then.
     bool writeRange(RangeControl& self);
+    // Writes a value that was typed, or one of the ends. The console may have another than is shown, so it is
+    // told also what seems to be there already.
+    void writeChosen(RangeControl& self, int value);
     // How moves are written: a typed number has nothing to do with those before it.
-    UserAct::Kind writesAs = UserAct::PartOfRun;
+    UserAct::Kind writesAs = UserAct::Turn;
     // Does an operation of the memory on each parameter of a control that shows several.
     void performOnEach(const std::vector<Address>& parameters, int operation, const Q_UINT8* data);
     // Another parameter of the bound element and channel.

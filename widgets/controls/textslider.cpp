@@ -11,7 +11,6 @@
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPainter>
-#include <QScopedValueRollback>
 
 #include <algorithm>
 #include <cmath>
@@ -129,11 +128,6 @@ void CTextSlider::acceptNum(double number) {
     if (!memAPI) return;
     setFocus();
     choose(m_useTableId ? valueFromNumber(m_tableId, number) : truncated(number * divisor()));
-}
-
-void CTextSlider::choose(int value) {
-    const QScopedValueRollback alone(writesAs, UserAct::Alone);
-    setValue(value);
 }
 
 // Mouse

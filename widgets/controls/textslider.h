@@ -110,7 +110,7 @@ protected:
     void grip(QPointF hand) override;
     void pull(QPointF hand) override { setValue(valueFromPoint(hand.toPoint())); }
     void valueChange() override;
-    void choose(int value) override;
+    void choose(int value) override { writeChosen(*this, value); }
 
     bool event(QEvent* event) override;
     void paintEvent(QPaintEvent*) override;

@@ -18,6 +18,8 @@ public:
     void setBackground(const QPixmap& picture) { paintWith(*this, m_background, picture); }
     // Whether it keeps to a channel of its own inside a window that shows another.
     virtual bool hasOwnChannel() const { return false; }
+    // Nobody here can have seen yet that somebody else has selected the channel that it shows.
+    virtual bool isUnnoticed() const { return false; }
 
 protected:
     void paintEvent(QPaintEvent* event) override;

@@ -182,7 +182,7 @@ void CEqCurve::mousePressEvent(QMouseEvent* event) {
     m_pressed = event->position().toPoint();
     m_caught = handleAt(m_pressed);
     m_grip = {}; // the band comes to the mouse, from wherever a small curve has caught it
-    takeHold(m_pressed, m_mustCatch ? UserAct::Jump : UserAct::PartOfRun);
+    takeHold(m_pressed, m_mustCatch ? UserAct::Jump : UserAct::Turn);
     // The console's knobs follow to the bank that the band belongs to.
     if (m_caught && isBound() && (element == kMixEQ || element == kStereoEQ))
         setValueAt(*memAPI, {kBackupKeySelect, 0, kKeySelectEQUpper}, *m_caught >= 4);

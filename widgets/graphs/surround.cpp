@@ -86,7 +86,7 @@ void CSurround::setXY(int right, int rear) {
 
 void CSurround::moved(bool byUser) {
     if (busy == 0 && isBound()) {
-        const UserAct act(*this, UserAct::PartOfRun);
+        const UserAct act(*this, writesAs);
         const int position[] = {m_position.x(), m_position.y()};
         for (std::size_t i = 0; i < 2; ++i) {
             const auto [parameter, sign, centre] = axes()[i];

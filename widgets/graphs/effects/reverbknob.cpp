@@ -112,7 +112,7 @@ void ReverbKnob::mouseMove(QPoint at) {
 
 void ReverbKnob::pull(QPointF hand) {
     const int value = valueAt(hand.toPoint());
-    if (value != graph.GetParameter(about.parameter)) writeValue(rawFrom(value), UserAct::PartOfRun);
+    if (value != graph.GetParameter(about.parameter)) writeValue(rawFrom(value), writesAs);
 }
 
 // ---- The memory counts from the parameter's lowest value; the initial delay has a range of its own there.
