@@ -146,6 +146,9 @@ TYPED_TEST(Shared, GoesToItsEndsFromWhereverItStands) {
     for (const auto key : {Qt::Key_Home, Qt::Key_End}) {
         QTest::keyClick(&this->control, key);
         ends.insert(this->control.value());
+        this->memory.writes.clear();
+        QTest::keyClick(&this->control, key);
+        EXPECT_EQ(this->memory.writes.size(), 1) << "it is shown there, but may be elsewhere";
     }
     EXPECT_EQ(ends, (std::set{0, 1000}));
 }

@@ -501,7 +501,8 @@ TEST(HeldTurns, OfSendsToAPairGoOnFromWhereTheyAre) {
 // A send's level comes to the mouse, whatever it was. The rest of the drag goes on from there.
 TEST(HeldTurns, LeadWhatIsBroughtToTheHandNowhereElse) {
     constexpr wire::Address send{kInputToMix, kMix3Level, Stage::channel};
-    for (const auto& [shown, there, hand] : {std::tuple(300, 700, 568), {0, 600, 511}, {700, 300, 284}}) {
+    for (const auto& [shown, there, hand] :
+         {std::tuple(300, 700, 568), {0, 600, 511}, {700, 300, 284}, {300, 700, 300}}) {
         Stage stage;
         stage.console.edit(send, shown);
         stage.quiet();
