@@ -73,7 +73,7 @@ void Crossing::breakOff() {
     if (!ends) faults += "Comparing doesn't come to an end";
     const bool isChosen = std::any_of(users.steps.begin() + std::ptrdiff_t(before), users.steps.end(),
                                       [](const Step& each) { return each.deed == Step::Recalls; });
-    if (losesPower && !isChosen && !wasInitial && !haveParted)
+    if (losesPower && !soundingThere() && !isChosen && !wasInitial && !haveParted)
         faults += "A mix that the console has lost was followed";
     if (!losesPower && !worksHere && haveParted && soundingThere())
         faults += "They have parted: " + desk.api->agreement().difference();
