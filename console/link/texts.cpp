@@ -2,7 +2,6 @@
 
 #include "console/link/display/errortext.h"
 #include "console/link/display/numberlaws.h"
-#include "console/link/sync/agreement.h"
 #include "console/SourceFiles/rules/channelkind.h"
 #include "console/SourceFiles/valuetexts.h"
 #include "memapi/faderlaw.h"
@@ -89,17 +88,9 @@ Result CorvanIMemAPI::MAPI_setParameterText(short element, short first, short la
                                             QString text, unsigned changeKinds, int transmit) {
     const UserAct act(*this);
     MAPI_suspendNotifications(true);
-    for (short parameter = first; parameter <= last; ++parameter) {
-        const ApiLocker lock(mutex());
-        const int value = int(packCharacters(text, parameter - first));
-        const bool stays = MAPI_getValue(element, parameter, channel, 0, nullptr) == value;
-        MAPI_setValue(element, parameter, channel, value, changeKinds, transmit);
-        // Of another name that the console may have there, nothing is to remain.
-        const ParamAddress at = paramAddress(element, parameter, channel);
-        if (!stays || transmit != 1 || !fullyOnline() || agreeing->knows(at)) continue;
-        MAPI_transmitValue(element, parameter, channel, unsigned(value));
-        agreeing->mayDiffer({&at, 1});
-    }
+    for (short parameter = first; parameter <= last; ++parameter)
+        MAPI_setValue(element, parameter, channel, int(packCharacters(text, parameter - first)), changeKinds,
+                      transmit);
     MAPI_suspendNotifications(false);
     return S_OK;
 }

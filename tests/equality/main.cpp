@@ -35,9 +35,9 @@ static int crossHands(int minutes, unsigned seed, const QString& only, const QSt
             while (crossing.rounds < 20 && crossing.faults.isEmpty() && !isOver());
             std::printf(
                 "%s, seed %u: %d rounds, %d times in step, %d times left to the user, %d lost messages "
-                "found within %lld ms, a record asked for %d times\n",
+                "found within %lld ms\n",
                 line.name, seed, crossing.rounds, crossing.green, crossing.apart, crossing.lost,
-                crossing.longest, crossing.mostAsked);
+                crossing.longest);
             for (const QString& reason : crossing.why) std::printf("  %s\n", qPrintable(reason));
             std::fflush(stdout);
             if (!crossing.faults.isEmpty()) {

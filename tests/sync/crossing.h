@@ -54,7 +54,6 @@ public:
 
     int rounds = 0, green = 0, apart = 0, lost = 0;
     qint64 longest = 0; // that something lost remained unknown, in ms
-    int mostAsked = 0;  // times that the editor asked for one record before it came to an end
     QStringList why;    // it was left to the user
     QStringList faults; // and the steps of the round that has led to them
 

@@ -14,16 +14,17 @@ void Crossing::breakOff() {
         return desk.console.value({kSounding.module, kSounding.parameter, kSounding.instance});
     };
     const bool losesPower = !below(3), worksHere = below(2), wasInitial = !soundingThere();
-    const std::size_t before = users.steps.size();
+    std::size_t before = 0; // steps
     bool isOver = false;
     const auto goOnThere = [&] {
         if (!losesPower) return users.workAtTheConsole(1 + below(3));
         const int scene = 1 + below(kShow);
         if (!below(6)) return recallScene(true, scene);
-        desk.console.edit({below(2) ? kInputFader : kInputOn, 0, below(8)}, below(2));
+        desk.console.edit({kInputFader, kFader, below(8)}, 1 + below(1000));
         note("console's user begins anew");
     };
     const auto losePower = [&] {
+        before = users.steps.size();
         const bool withScenes = below(2);
         scenes.replaceAll(SceneWatch::There, [&] {
             desk.console.meanwhile([&] {
@@ -72,12 +73,14 @@ void Crossing::breakOff() {
     if (!ends) faults += "Comparing doesn't come to an end";
     const bool isChosen = std::any_of(users.steps.begin() + std::ptrdiff_t(before), users.steps.end(),
                                       [](const Step& each) { return each.deed == Step::Recalls; });
-    if (losesPower && !isChosen && !wasInitial && !haveParted)
+    if (losesPower && !soundingThere() && !isChosen && !wasInitial && !haveParted)
         faults += "A mix that the console has lost was followed";
     if (!losesPower && !worksHere && haveParted && soundingThere())
         faults += "They have parted: " + desk.api->agreement().difference();
+    constexpr int mostTimes = 20; // on a bad cable; mostly it is asked for some five times
     std::map<std::pair<char, int>, int> asked;
     for (const QByteArray& each : desk.console.messages())
-        if (const auto record = wire::askedRecord(each))
-            mostAsked = std::max(mostAsked, ++asked[{record->type, record->number}]);
+        if (const auto record = wire::askedRecord(each);
+            record && ++asked[{record->type, record->number}] == mostTimes)
+            faults += "The same record is asked for again and again: " + each.toHex(' ');
 }

@@ -90,7 +90,7 @@ void Agreement::linkChanged(bool up) {
     if (!heard && Clock::now() > api.questions().lastAsked() + api.times.handsRest) wasNotHeard();
     if (standing == Standing::Interrupted) {
         api.document().DSL_keepOlderFile();
-        ledger.askFirst(kSounding, Hand::Taken, Clock::now()); // tells whether the console has begun anew
+        ledger.askFirst(kSounding, Hand::Taken, {}); // at once: it tells whether the console has begun anew
     }
     coupleSelections();
 }
