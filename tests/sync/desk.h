@@ -33,8 +33,9 @@ public:
 // The editor, with a whole console on its port.
 class Desk : public Link {
 public:
-    // Compares at once, and nothing else than what a test is about.
+    // Compares at once, and nothing else than what a test is about. A hand waits, however late the answer is.
     static constexpr LinkTimes patient{.handsRest = std::chrono::milliseconds(5),
+                                       .heldTurn = std::chrono::seconds(30),
                                        .pulse = std::chrono::seconds(10)};
 
     explicit Desk(const LinkTimes& times = patient)

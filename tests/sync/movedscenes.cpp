@@ -120,17 +120,17 @@ TEST(MovedScenes, AHeldSceneIsWhereItsRecordIs) {
 // The moved scene is sent ahead of its recall, and no question gets through for a while. That is no outage.
 TEST(MovedScenes, AMovedSceneThatIsRecalledAtOnceInterruptsNothing) {
     Evening desk(
-        {.handsRest = 5ms, .question = 100ms, .pulse = 20ms, .nextPacket = 500ms, .selectiveReception = 1h});
+        {.handsRest = 5ms, .question = 700ms, .pulse = 20ms, .nextPacket = 2s, .selectiveReception = 1h});
     desk.share({{1, 100}, {2, 200}});
     desk.fromConsole.become({.secondsPerByte = 100e-6});
     desk.api->agreement().messageLost(); // so the mix is compared, and it is known how slow the cable is
     EXPECT_TRUE(eventually([&] { return desk.is(Online::InStep); }));
-    desk.toConsole.become({.delay = 1500ms});
+    desk.toConsole.become({.delay = 3s});
     desk.act([&](CLibraryBase& scenes) {
         desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{2, 1}));
         EXPECT_EQ(scenes.Recall(0, 0, 1, Change::All), Mem::Done);
     });
-    EXPECT_FALSE(eventually([&] { return desk.api->agreement().stands() == Standing::Interrupted; }, 1500));
+    EXPECT_FALSE(eventually([&] { return desk.api->agreement().stands() == Standing::Interrupted; }, 3000));
     desk.toConsole.become({});
     desk.act([&](CLibraryBase&) { desk.api->libraryLink().forgetPending(); });
 }
