@@ -36,11 +36,11 @@ void RackWindow::refresh() {
     const QWidget* outer = parentWidget();
     while (outer && !outer->inherits(staticMetaObject.className())) outer = outer->parentWidget();
     const int now = locked || outer ? selected : selectedSide();
-    if (std::exchange(selected, now) != now && now >= 0) {
-        // An effect is always selected, too.
-        const bool isEqualizer = valueAt(*memory(), "kBackupKeySelect/kKeySelectGEQ") > 0;
-        followSelected(now / 2, isEqualizer ? kKeySelectGEQ : kKeySelectEff);
-    }
+    // An effect is always selected, too, and shown again when no equalizer is selected any more.
+    const int equalizerNow = valueAt(*memory(), "kBackupKeySelect/kKeySelectGEQ");
+    const bool isByEqualizer = std::exchange(equalizer, equalizerNow) != equalizerNow;
+    if (std::exchange(selected, now) != now && now >= 0)
+        followSelected(now / 2, isByEqualizer ? kKeySelectGEQ : kKeySelectEff);
     EditorWindow::refresh();
 }
 

@@ -36,6 +36,7 @@ protected:
 
 private:
     int selected = -1;
+    int equalizer = 0; // that the console had selected
 };
 
 // Entries for a locked window of each rack, and for one that follows.

@@ -127,6 +127,15 @@ TEST_F(SendsTest, BringsItsLevelToTheMouseFromWhereverItStands) {
     EXPECT_EQ(memory.writes, (Writes{{observerKey(5, 5, 0), 300}}));
 }
 
+// The console may have another one than is shown.
+TEST_F(SendsTest, TellsALevelThatIsPressedWhereItStands) {
+    for (int press = 0; press < 2; ++press) {
+        mouse(QEvent::MouseButtonPress, {60, 10});
+        mouse(QEvent::MouseButtonRelease, {60, 10});
+    }
+    EXPECT_EQ(memory.writes, (Writes{{observerKey(5, 5, 0), 500}, {observerKey(5, 5, 0), 500}}));
+}
+
 TEST_F(SendsTest, IsSwitchedWhileItsLevelMovesAtTheConsole) {
     for (const int wanted : {1, 0}) {
         mouse(QEvent::MouseButtonPress, {5, 10});

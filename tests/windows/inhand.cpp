@@ -14,6 +14,7 @@
 #include "memapi/memproxy.h"
 #include "widgets/controls/fader.h"
 #include "widgets/controls/popup.h"
+#include "widgets/forms/panel.h"
 
 #include <QRegularExpression>
 #include <QTemporaryDir>
@@ -230,6 +231,37 @@ TEST_F(InHand, TheFirstNotchAfterASelectionIsMeantForItOnlyIfItWasHis) {
         setValueAt(api, {kBackupKeySelect, 0, short(selection)}, own);
         settle();
         EXPECT_TRUE(turns(control, 101000));
+        delete window->parentWidget();
+    }
+}
+
+// An effect stays selected behind an equalizer: the two may have been chosen by different people.
+TEST_F(InHand, ARackIsNewToItsUserWhenTheConsoleHasGoneThere) {
+    constexpr struct {
+        const char* addOn;
+        int selection, theirs, own;
+    } windows[] = {{"rackmodule", kKeySelectGEQ, 0, 1}, {"effect", kKeySelectEff, 1, 2}};
+    const auto select = [this](int parameter, int value) {
+        setValueAt(api, {kBackupKeySelect, 0, short(parameter)}, value);
+        settle();
+    };
+    desk.set("kRackMount/kRackMountType", 0, kGEQ31);
+    api.switchOnline(Online::Wanted, 0);
+    for (const auto& [addOn, selection, theirs, own] : windows) {
+        SCOPED_TRACE(addOn);
+        QWidget* const window =
+            desk.open(desk.add(QString(TALVO_PLUGINS "/libtalvo2_%1_addon.so").arg(addOn)), 9).release();
+        workspace.addSubWindow(window)->show();
+        select(kKeySelectEff, 3);
+        select(kKeySelectGEQ, 1);
+        const auto& panel = dynamic_cast<forms::Panel&>(*window);
+        EXPECT_FALSE(panel.isUnnoticed());
+        const QByteArray there = wire::parameterChange(0, {kBackupKeySelect, selection, 0}, theirs);
+        api.MAPI_processMIDI(there.data(), int(there.size()), false, false);
+        settle();
+        EXPECT_TRUE(panel.isUnnoticed());
+        select(selection, own);
+        EXPECT_FALSE(panel.isUnnoticed());
         delete window->parentWidget();
     }
 }

@@ -7,6 +7,7 @@
 
 #include <QMouseEvent>
 #include <QPainter>
+#include <QScopedValueRollback>
 
 #include <algorithm>
 #include <cstdint>
@@ -74,6 +75,7 @@ void CAuxChild::press(int place, int width) {
     m_gripPlace = 0;
     m_gripLevel = isBound() ? memoryMinimum() : 0;
     takeHold(QPointF(place, 0), UserAct::Jump);
+    const QScopedValueRollback chosen(m_isChosen, true);
     move(place);
 }
 
@@ -87,7 +89,7 @@ void CAuxChild::pull(QPointF hand) {
     const std::int64_t minimum = memoryMinimum(), maximum = memoryMaximum();
     const std::int64_t way = (int(hand.x()) - m_gripPlace) * (maximum - minimum) / m_barWidth;
     const int level = int(std::clamp(m_gripLevel + way, minimum, maximum));
-    if (level == m_level) return;
+    if (level == m_level && !m_isChosen) return;
     writeValue(level, writesAs);
     m_level = memoryValue();
     m_owner.sendChanged(*this);

@@ -49,6 +49,7 @@ private:
     bool m_fixed = false;
     int m_barWidth = 0;
     int m_gripPlace = 0, m_gripLevel = 0; // that belong together
+    bool m_isChosen = false;              // by a press: the console may have another level than is shown
 };
 
 // The sends of a channel strip: a column of level bars in groups ("layers") of four, which can be folded
