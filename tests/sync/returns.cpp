@@ -92,6 +92,24 @@ TEST(Return, OfAConsoleWithAnInitialMixIsNotFollowed) {
     }
 }
 
+// Nobody has worked here yet, and the scenes are still to come.
+TEST(Return, AnInitialMixReplacesNoneThatHasJustCome) {
+    for (const auto& [sounding, next] : {std::pair(2, 0), {0, 0}, {2, 1}}) {
+        SCOPED_TRACE(testing::Message() << sounding << next);
+        Show show;
+        show.console.meanwhile([&] {
+            recallThere(show.store.memory(), sounding);
+            show.mix(600);
+        });
+        show.api->agreement().beginUntouched();
+        show.fromConsole.become({.secondsPerByte = 1e-5});
+        ASSERT_TRUE(eventually([&] { return show.is(Online::MixAgrees); }));
+        show.breakFor([&](CMixerMemory& theirs) { recallThere(theirs, next); });
+        EXPECT_EQ(show.is(Online::Apart), !next) << show.line();
+        EXPECT_EQ(show.value(kInputFader, kFader, 3), next ? 100 : 600);
+    }
+}
+
 // A hand turns to a fader before anybody knows that the rest is gone.
 TEST(Return, AHandOnAnEmptyMixMakesNoShowOfIt) {
     for (const bool here : {true, false}) {

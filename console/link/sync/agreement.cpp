@@ -184,7 +184,10 @@ void Agreement::releaseSelectKeys() {
 }
 
 bool Agreement::mayHaveLostItsMix() const {
-    return standing == Standing::Interrupted && !since.itsMixIsMeant && ledger.isOpen(kMix);
+    // Without any work, too, the session may hold the only copy of the mix that the console had before.
+    const bool wasInterrupted =
+        standing == Standing::Interrupted || (standing == Standing::Blank && since.missed);
+    return wasInterrupted && !since.itsMixIsMeant && ledger.isOpen(kMix);
 }
 
 void Agreement::recognise(Console now) {
