@@ -189,9 +189,9 @@ private:
         drag(scene, 1, target < scene ? Above : Below, target);
     }
     void rename(int scene) {
+        choose(scene); // the console's user may have moved it
         if (!entry(kSceneLibrary, scene).property("lib_valid").toBool()) return;
         tell("rename", scene);
-        choose(scene);
         QTest::keyClick(&list(), Qt::Key_F2);
         type("Own " + QString::number(++levels));
     }
