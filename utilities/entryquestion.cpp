@@ -75,10 +75,12 @@ bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, boo
     MixThere sounding = mix();
     const bool isStore = act == EntryAct::Store || act == EntryAct::StoreMix;
     const auto isMixUnsure = [&] { return isStore && sounding.unsure; };
-    // Whoever was told what the console holds is told again if it is something else by now.
+    // Whoever was told what the console holds is told again if it is something else by now. RECALL replaces
+    // no entry, so a short break is no reason to ask about it twice.
     const auto asShown = [act](const LibraryPlace& then, const LibraryPlace& now) {
         const bool wasNamed = !then.titleThere.isNull();
-        const bool isAsTold = !wasNamed || now.missing || then.titleThere == now.titleThere;
+        const bool isForgotten = act == EntryAct::Recall && now.titleThere.isNull();
+        const bool isAsTold = !wasNamed || isForgotten || now.missing || then.titleThere == now.titleThere;
         return (act == EntryAct::Recall || then.record == now.record) &&
                (!now.unsure || (then.unsure && isAsTold));
     };

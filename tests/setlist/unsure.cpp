@@ -79,7 +79,7 @@ public:
                 continue;
             }
             const auto before = listIn(desk.store.memory());
-            Titles here = listHere(); // or by the time of a question
+            here = listHere();
             user.react = [&](const QString&) {
                 here.merge(listHere());
                 return UserDialogs::Yes;
@@ -154,15 +154,20 @@ private:
     }
 
     void clickIfLit(const char* key) {
+        here.merge(listHere()); // a scene may have come into its row before the hand got there
         partOf<QAbstractButton>(listWindow(), key).click();
         settle();
     }
     void store(int scene) {
         tell("store", scene);
         desk.set(kInputFader, kFader, 0, ++levels);
-        if (below(2)) return pressInMaster("scene_store_btn", scene);
+        if (below(2)) {
+            lookAt(scene);
+            here.merge(listHere());
+            return clickInMaster("scene_store_btn");
+        }
         choose(scene);
-        press("onoffStore");
+        clickIfLit("onoffStore");
     }
     void clear(int scene) {
         choose(scene, 1 + below(2));
@@ -184,9 +189,9 @@ private:
         drag(scene, 1, target < scene ? Above : Below, target);
     }
     void rename(int scene) {
+        choose(scene); // the console's user may have moved it
         if (!entry(kSceneLibrary, scene).property("lib_valid").toBool()) return;
         tell("rename", scene);
-        choose(scene);
         QTest::keyClick(&list(), Qt::Key_F2);
         type("Own " + QString::number(++levels));
     }
@@ -197,6 +202,7 @@ private:
 
     std::mt19937 chance;
     int levels = 0;
+    Titles here; // what the list has shown by the time of an act, or of its question
     QStringList story;
 };
 

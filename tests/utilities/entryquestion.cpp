@@ -88,15 +88,23 @@ TEST(EntryQuestion, AsksAgainWhenTheConsoleHoldsAnotherThanItHasNamed) {
     const struct {
         LibraryPlace asked, now;
         int questions;
-    } cases[] = {{segen, segen, 1}, {segen, amen, 2},   {segen, unknown, 2},  {segen, none, 1},
-                 {segen, same, 1},  {unknown, amen, 1}, {unknown, unknown, 1}};
+        EntryAct act = EntryAct::Store;
+    } cases[] = {{segen, segen, 1},
+                 {segen, amen, 2},
+                 {segen, unknown, 2},
+                 {segen, none, 1},
+                 {segen, same, 1},
+                 {unknown, amen, 1},
+                 {unknown, unknown, 1},
+                 {segen, amen, 2, EntryAct::Recall},
+                 {segen, unknown, 1, EntryAct::Recall}};
     for (const auto& c : cases) {
         SCOPED_TRACE(&c - cases);
         ScriptedDialogs user;
         user.answers = {UserDialogs::Yes, UserDialogs::Yes};
         QWidget window;
         const auto place = [&] { return std::vector{user.said.isEmpty() ? c.asked : c.now}; };
-        EXPECT_TRUE(confirmEntryAct(&window, EntryAct::Store, "Go on?", false, place));
+        EXPECT_TRUE(confirmEntryAct(&window, c.act, "Go on?", false, place));
         EXPECT_EQ(user.said.size(), c.questions);
     }
 }
