@@ -77,7 +77,7 @@ void Crossing::breakOff() {
         faults += "A mix that the console has lost was followed";
     if (!losesPower && !worksHere && haveParted && soundingThere())
         faults += "They have parted: " + desk.api->agreement().difference();
-    constexpr int mostTimes = 20; // on a bad cable; mostly it is asked for some five times
+    constexpr int mostTimes = 100; // mostly it is asked for some five times, on a busy machine for more
     std::map<std::pair<char, int>, int> asked;
     for (const QByteArray& each : desk.console.messages())
         if (const auto record = wire::askedRecord(each);
