@@ -85,7 +85,10 @@ void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     const bool before = fullyOnline(), wasWanted = MAPI_online() & Online::Wanted;
     changeOnline(set, clear);
     if (set & Online::Wanted) agreeing->join();
-    if (before == fullyOnline()) return agreeing->settle();
+    if (before == fullyOnline()) {
+        if (clear & Online::Wanted) agreeing->wasNotHeard(); // nor will it be, without a console
+        return agreeing->settle();
+    }
     if (clear & Online::Answers) changeOnline(0, Online::Shared);
     asked->forgetAll();
     recalled->forgetAll();
