@@ -64,8 +64,8 @@ struct Fading : Desk {
 };
 
 // Turns its fader notch by notch.
-struct Hand : TMemProxy {
-    explicit Hand(Fading& desk)
+struct FaderHand : TMemProxy {
+    explicit FaderHand(Fading& desk)
         : desk(desk) {
         memAPI = desk.api;
     }
@@ -410,7 +410,7 @@ TEST(Fades, ThatAreTurnedGoOnFromWhereTheyAre) {
         desk.recallHere(1);
         desk.awaitStart();
         EXPECT_EQ(desk.level(), Fading::loud);
-        Hand hand(desk);
+        FaderHand hand(desk);
         hand.catchIt(-10);
         for (int notches = 0; notches < 3; ++notches) {
             hand.turn(-10);
@@ -467,7 +467,7 @@ TEST(Fades, ThatTurnBackGoOnFromWhereTheyAre) {
         desk.awaitOutbox();
         desk.console.settle();
         desk.quick();
-        Hand(desk).turn(10);
+        FaderHand(desk).turn(10);
         EXPECT_NEAR(desk.levelThere(), level, 100);
     }
 }
@@ -480,7 +480,7 @@ TEST(Fades, ThatGoElsewhereThanHereAreAskedForWhenTheyAreTurned) {
     desk.changeSceneThere();
     desk.recallThere(1);
     EXPECT_TRUE(eventually([&] { return desk.levelThere() < Fading::loud - way; }));
-    Hand hand(desk);
+    FaderHand hand(desk);
     hand.catchIt(-1);
     hand.turn(-1);
     EXPECT_TRUE(desk.mixAgrees());
@@ -497,7 +497,7 @@ TEST(Fades, ThatGoElsewhereThanHereAreNeverThrownBack) {
         desk.changeSceneThere();
         desk.recallThere(1);
         EXPECT_TRUE(eventually([&] { return desk.levelThere() < level; }));
-        Hand(desk).turn(1);
+        FaderHand(desk).turn(1);
         EXPECT_LE(desk.levelThere(), level);
         EXPECT_TRUE(eventually([&] { return desk.level() <= level; }));
     }
@@ -513,7 +513,7 @@ TEST(Fades, ThatGoElsewhereThanHereAreNotTakenFromWhereTheyHaveSetOff) {
     EXPECT_TRUE(eventually([&] { return desk.level() < Fading::loud; }));
     eventually([] { return false; }, 700);
     const int level = desk.levelThere();
-    Hand(desk).turn(1);
+    FaderHand(desk).turn(1);
     EXPECT_LE(desk.levelThere(), level + 1);
 }
 
@@ -531,7 +531,7 @@ TEST(Fades, ThatAreHeardOfLateAreNeverThrownBack) {
     // This console moves no fader while it sends.
     EXPECT_TRUE(eventually([&] { return desk.levelThere() > 2 * Fading::low; }));
     const int level = desk.levelThere();
-    Hand(desk).turn(1);
+    FaderHand(desk).turn(1);
     EXPECT_GE(desk.levelThere(), level);
 }
 
@@ -548,7 +548,7 @@ TEST(Fades, ThatNobodyHereHasHeardOfAreNeverThrownBack) {
     eventually([] { return false; }, 600);
     EXPECT_TRUE(eventually([&] { return desk.level() < desk.levelThere(); }));
     const int level = desk.levelThere();
-    Hand hand(desk);
+    FaderHand hand(desk);
     hand.turn(1);
     EXPECT_GE(desk.levelThere(), level);
     EXPECT_TRUE(eventually([&] { return desk.level() >= level; }));
@@ -639,7 +639,7 @@ TEST(Fades, ThatTheConsoleBeginsLateThrowNoHand) {
     desk.quiet();
     desk.console.setRecallDelay(300ms);
     desk.recallHere(2);
-    Hand hand(desk);
+    FaderHand hand(desk);
     for (int notches = 1; notches <= 30; ++notches) {
         hand.turn(1);
         const int level = desk.levelThere();
