@@ -12,9 +12,9 @@ class StdIMemAPI;
 // A change that is made by MAPI_setValue alone is an act by itself.
 class UserAct {
 public:
-    // All turns and jumps of a control in one press, or in one run of the wheel or of the keys, are one act, as
-    // long as nothing comes in between. A turn moves the value on from where it is; a jump brings it to where
-    // the hand is, wherever it was.
+    // All turns and jumps of a control in one press, or in one run of the wheel or of the keys, are one act,
+    // as long as nothing comes in between. A turn moves the value on from where it is; a jump brings it to
+    // where the hand is, wherever it was.
     enum Kind { Alone, Turn, Jump };
 
     explicit UserAct(IMemAPI& memory);

@@ -55,7 +55,8 @@ public:
     void learned(const ParamAddress& at);
     void learned(const RecordNumber& live, std::span<const std::byte> theirs);
     bool knows(const ParamAddress& at) const { return known.contains(at); }
-    bool isUnsure(const ParamAddress& at) const; // whether the console may have another value than this editor
+    // Whether the console may have another value than this editor.
+    bool isUnsure(const ParamAddress& at) const;
     // All hands wait while the console tells a long record. So what they may turn is asked for before that,
     // in short records, each once after a doubt.
     std::optional<RecordNumber> nextInDoubt() const;

@@ -48,7 +48,8 @@ bool scrolls(const QWidget* ground) {
 
 bool isOnNewPanel(const QWidget& control) {
     for (const QWidget* ground = control.parentWidget(); ground; ground = ground->parentWidget())
-        if (const auto* const panel = qobject_cast<const forms::Panel*>(ground); panel && panel->isUnnoticed())
+        if (const auto* const panel = qobject_cast<const forms::Panel*>(ground);
+            panel && panel->isUnnoticed())
             return true;
     return false;
 }

@@ -81,7 +81,8 @@ TEST(Return, OfAConsoleWithAnInitialMixIsNotFollowed) {
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.story);
-        Show show({.handsRest = c.isSlow ? 5ms : 100ms, .pulse = 10s}); // a fast one tells its mix before that
+        // A fast console tells its mix before the hands have rested.
+        Show show({.handsRest = c.isSlow ? 5ms : 100ms, .pulse = 10s});
         if (c.isSlow) show.fromConsole.become({.secondsPerByte = 1e-5});
         show.breakFor(c.meanwhile);
         EXPECT_EQ(show.is(Online::Apart), c.isInitial) << show.line();

@@ -51,7 +51,7 @@ public:
     bool isOverdue() const { return Clock::now() > expectedBy || isSilent(); }
     bool awaitsSign() const { return silentSince.has_value(); } // since it was asked for something
     bool isSilent() const;                                      // and should have come by now
-    void packetCame();     // of any record
+    void packetCame();                                          // of any record
     // Somebody has asked the console for something. Nothing else comes while its first message takes its
     // time.
     void asked(std::chrono::steady_clock::duration firstTakes = {});

@@ -34,7 +34,7 @@ public:
     bool wait(std::chrono::milliseconds atMost = std::chrono::hours(24));
     bool hasEnded() const { return ended; }
     bool wasCancelled() const; // by somebody who needn't be told
-    bool wasRefused() const; // for what the console is, before anything was moved
+    bool wasRefused() const;   // for what the console is, before anything was moved
 
     // The error that ended the synchronisation; 0 for success. Final once it has ended, like softError().
     Result error() const { return result; }
