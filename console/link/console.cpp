@@ -86,7 +86,8 @@ void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     changeOnline(set, clear);
     if (set & Online::Wanted) agreeing->join();
     if (before == fullyOnline()) {
-        if (clear & Online::Wanted) agreeing->wasNotHeard(); // nor will it be, without a console
+        // What was done before any console has answered won't be heard any more.
+        if (clear & Online::Wanted) agreeing->wasNotHeard();
         return agreeing->settle();
     }
     if (clear & Online::Answers) changeOnline(0, Online::Shared);
