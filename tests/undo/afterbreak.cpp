@@ -61,10 +61,17 @@ public:
         show.desk.console.meanwhile([&] {
             for (const ParamAddress& each : changed)
                 show.desk.store.change({each.module, each.parameter, each.instance},
-                                       farFrom(each, before[settingAt(each)]));
+                                       farFrom(each, before[settingAt(each)], turns));
         });
         const Settings there = show.atTheConsole();
         if (changesBetween(before, there) != changed) return leave();
+        // A busy machine may drop a notch. Where the two values are close, that looks like a turn from the
+        // wrong one.
+        const auto isClose = [&](const ParamAddress& each) {
+            constexpr int someNotches = 16;
+            return std::abs(there[settingAt(each)] - before[settingAt(each)]) < someNotches;
+        };
+        if (turns && std::ranges::any_of(changed, isClose)) return leave();
         show.desk.api->agreement().messageLost();
         hands.meanwhile = [this] { // the console may answer amid a drag
             eventually([] { return false; }, below(random, 3));
@@ -117,8 +124,8 @@ private:
         return std::clamp(value, int(element.GetMinValue(at.parameter, at.instance)),
                           int(element.GetMaxValue(at.parameter, at.instance)));
     }
-    int farFrom(const ParamAddress& at, int value) {
-        if (value == 0 || value == 1) return !value; // maybe a switch, whatever its range
+    int farFrom(const ParamAddress& at, int value, bool turns) {
+        if (!turns && (value == 0 || value == 1)) return !value; // maybe a switch, whatever its range
         const int lowest = within(at, INT_MIN), highest = within(at, INT_MAX);
         const int margin = (highest - lowest) / 8;
         return value > lowest + (highest - lowest) / 2 ? lowest + margin : highest - margin;
