@@ -10,13 +10,13 @@ namespace {
 
 // An answer that comes late counts for the next attempt.
 constexpr LinkTimes impatient{.handsRest = 5ms,
-                              .question = 50ms,
+                              .question = 200ms,
                               .pulse = 10s,
                               .consoleInformation = 10ms,
-                              .parameter = 50ms,
-                              .libraryCommand = 50ms,
-                              .packetTaken = 50ms,
-                              .wholeBlock = 50ms};
+                              .parameter = 200ms,
+                              .libraryCommand = 200ms,
+                              .packetTaken = 200ms,
+                              .wholeBlock = 200ms};
 
 // The editor with a console that it can't rely on.
 struct Trouble : Desk {

@@ -17,6 +17,7 @@
 #include "widgets/forms/panel.h"
 
 #include <QRegularExpression>
+#include <QScopedValueRollback>
 #include <QTemporaryDir>
 
 namespace {
@@ -197,10 +198,11 @@ TEST_F(InHand, TheFirstNotchAfterAMoveIsMeantForWhatWasThere) {
     const QByteArray move =
         wire::command(0, "ChCPMvCl", "CHMOVE__").word(kInputs).word(9).word(20).word(0).end();
     api.switchOnline(Online::Wanted, 0);
+    const QScopedValueRollback busy(MemoryControl::untilSeen, 3000);
     api.MAPI_processMIDI(move.data(), int(move.size()), false, false);
     settle();
     EXPECT_FALSE(turns(fader, 100000));
-    eventually([] { return false; }, 600);
+    eventually([] { return false; }, 3200);
     EXPECT_TRUE(turns(fader, 101000));
 }
 
@@ -215,6 +217,7 @@ TEST_F(InHand, TheFirstNotchAfterASelectionIsMeantForItOnlyIfItWasHis) {
                    {"effect", 9, "tempo_dial", kKeySelectEff, 1, 2}};
     for (int rack = 0; rack < 4; ++rack) desk.set("kRackMount/kRackMountType", rack, kGEQ31);
     api.switchOnline(Online::Wanted, 0);
+    const QScopedValueRollback busy(MemoryControl::untilSeen, 60'000);
     for (const auto& [addOn, entry, name, selection, theirs, own] : windows) {
         SCOPED_TRACE(addOn);
         QWidget* const window =
@@ -222,13 +225,18 @@ TEST_F(InHand, TheFirstNotchAfterASelectionIsMeantForItOnlyIfItWasHis) {
         workspace.addSubWindow(window)->show();
         settle();
         auto& control = partOf(*window, name);
-        const int before = dynamic_cast<TMemProxy&>(control).channel;
+        const auto movesOn = [&shown = dynamic_cast<const TMemProxy&>(control).channel](int from) {
+            return eventually([&] { return shown != from; });
+        };
+        const int before = dynamic_cast<const TMemProxy&>(control).channel;
         const QByteArray there = wire::parameterChange(0, {kBackupKeySelect, selection, 0}, theirs);
         api.MAPI_processMIDI(there.data(), int(there.size()), false, false);
+        ASSERT_TRUE(movesOn(before));
         settle();
-        ASSERT_NE(dynamic_cast<TMemProxy&>(control).channel, before);
         EXPECT_FALSE(turns(control, 100000));
+        const int others = dynamic_cast<const TMemProxy&>(control).channel;
         setValueAt(api, {kBackupKeySelect, 0, short(selection)}, own);
+        ASSERT_TRUE(movesOn(others));
         settle();
         EXPECT_TRUE(turns(control, 101000));
         delete window->parentWidget();
@@ -247,6 +255,7 @@ TEST_F(InHand, ARackIsNewToItsUserWhenTheConsoleHasGoneThere) {
     };
     desk.set("kRackMount/kRackMountType", 0, kGEQ31);
     api.switchOnline(Online::Wanted, 0);
+    const QScopedValueRollback busy(MemoryControl::untilSeen, 60'000);
     for (const auto& [addOn, selection, theirs, own] : windows) {
         SCOPED_TRACE(addOn);
         QWidget* const window =
@@ -258,10 +267,9 @@ TEST_F(InHand, ARackIsNewToItsUserWhenTheConsoleHasGoneThere) {
         EXPECT_FALSE(panel.isUnnoticed());
         const QByteArray there = wire::parameterChange(0, {kBackupKeySelect, selection, 0}, theirs);
         api.MAPI_processMIDI(there.data(), int(there.size()), false, false);
-        settle();
-        EXPECT_TRUE(panel.isUnnoticed());
+        EXPECT_TRUE(eventually([&] { return panel.isUnnoticed(); }));
         select(selection, own);
-        EXPECT_FALSE(panel.isUnnoticed());
+        EXPECT_TRUE(eventually([&] { return !panel.isUnnoticed(); }));
         delete window->parentWidget();
     }
 }

@@ -57,6 +57,8 @@ void MemoryControl::watchInput(QWidget& widget) {
     widget.installEventFilter(&watcher);
 }
 
+int MemoryControl::untilSeen = 400;
+
 std::vector<int> MemoryControl::draggedValues() const {
     std::vector<int> values;
     if (isBound())

@@ -38,7 +38,7 @@ public:
     int shown() const { return m_shown; }
     // Nobody can have seen yet that another channel has come.
     bool isUnnoticed() const { return !m_unnoticed.hasExpired(); }
-    static constexpr int untilSeen = 400; // ms
+    static int untilSeen; // ms. Tests may be slower than any hand.
 
 protected:
     using Address = IMemAPI::TSingleBaseAddress;
