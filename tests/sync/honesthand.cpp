@@ -50,8 +50,12 @@ public:
             waitFor(changes, begun);
         } else {
             desk.awaitOutbox();
-            EXPECT_TRUE(eventually([&] { return desk.console.value(control.own) == before + notch; }))
-                << before << " became " << desk.console.value(control.own);
+            // A fader that fades may have got on since it was looked at: below it is only to be near.
+            const auto isDone = [&, fades = control.own.channel == fading] {
+                const int now = desk.console.value(control.own);
+                return fades ? now != before : now == before + notch;
+            };
+            EXPECT_TRUE(eventually(isDone)) << before << " became " << desk.console.value(control.own);
         }
         constexpr int way = 100; // of a fader in this time
         const int now = desk.console.value(control.own);
