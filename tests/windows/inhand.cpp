@@ -216,10 +216,10 @@ TEST_F(InHand, TheFirstNotchAfterASelectionIsMeantForItOnlyIfItWasHis) {
                    {"geq", 9, "gain_1", kKeySelectGEQ, 3, 5},
                    {"effect", 9, "tempo_dial", kKeySelectEff, 1, 2}};
     for (int rack = 0; rack < 4; ++rack) desk.set("kRackMount/kRackMountType", rack, kGEQ31);
-    api.switchOnline(Online::Wanted, 0);
     const QScopedValueRollback busy(MemoryControl::untilSeen, 60'000);
     for (const auto& [addOn, entry, name, selection, theirs, own] : windows) {
         SCOPED_TRACE(addOn);
+        api.switchOnline(Online::Wanted, 0); // again: the first turn without a console has parted them
         QWidget* const window =
             desk.open(desk.add(QString(TALVO_PLUGINS "/libtalvo2_%1_addon.so").arg(addOn)), entry).release();
         workspace.addSubWindow(window)->show();

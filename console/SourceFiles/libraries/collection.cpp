@@ -282,18 +282,20 @@ void CCollectionBase::LimitRecord(std::span<std::byte> record, std::span<const s
 int CCollectionBase::limitValues(std::span<std::byte> record, std::span<const std::byte> instead) const {
     const bool hasOther = kindOf(instead) == kindOf(record);
     int changed = 0;
-    for (const RecordValues& values : layouts[kindOf(record)].values)
-        for (int i = 0; hasLimits(values) && i < values.count; ++i) {
-            std::byte* const at = record.data() + values.offset;
-            const ValueTypeRecord& type = typeOf(values);
+    for (const RecordValues& values : layouts[kindOf(record)].values) {
+        if (!hasLimits(values) || values.field.mode == InstanceMode::Context) continue;
+        std::byte* const at = record.data() + values.offset;
+        const ValueTypeRecord& type = typeOf(values);
+        for (int i = 0; i < values.count; ++i) {
             const std::int32_t value = loadStored(at, values.kind, i);
-            if (values.field.mode == InstanceMode::Context || isWithin(type, value)) continue;
+            if (isWithin(type, value)) continue;
             storeValue(at, values.kind, i,
                        hasOther ? loadStored(instead.data() + values.offset, values.kind, i)
                        : type.maximum == kHighestText ? limitedLetters(value)
                                                       : type.defaultValue);
             ++changed;
         }
+    }
     if (changed) UpdateRecordChecksum(record);
     return changed;
 }

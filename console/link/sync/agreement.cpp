@@ -13,6 +13,7 @@
 #include "console/SourceFiles/rules/channelcopypaste.h"
 #include "console/SourceFiles/rules/cue.h"
 #include "memapi/channelkinds.h"
+#include "platform/services.h"
 
 #include <QLoggingCategory>
 
@@ -351,14 +352,18 @@ void Agreement::cuesMayDiffer() {
     reconsider();
 }
 
+bool Agreement::mayComeYet() const {
+    if (api.fullyOnline() || !(api.MAPI_online() & Online::Wanted) || asking.isSilent()) return false;
+    TMIDIProxyInOut* const port = api.MAPI_ioProxy(0);
+    return port && !port->portIdentity(1).isNull();
+}
+
 void Agreement::touch(const SharedItem& item, Hand by) {
     // What is done before the console's mix has come begins no session of its own if the console hears it: it
     // is a part of that mix.
     const bool isThere = api.fullyOnline(), isHeard = isThere && !asking.isUnheard();
-    // Before its first sign of life it may be there all the same, until it leaves a question unanswered.
-    const bool mayBeThere = !isThere && api.MAPI_online() & Online::Wanted && !asking.isSilent();
     const bool isInAdvance =
-        standing == Standing::Blank && (isHeard || mayBeThere) && !isEntry(item) && by == Hand::Here;
+        standing == Standing::Blank && !isEntry(item) && by == Hand::Here && (isHeard || mayComeYet());
     if (isInAdvance) by = Hand::Taken;
     if (isApart()) return;
     if (by == Hand::Here || by == Hand::File) {
