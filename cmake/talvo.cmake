@@ -56,9 +56,7 @@ function(talvo_test folder)
   target_compile_options(${name} PRIVATE -Wno-subobject-linkage) # fixtures are local to their files
   target_compile_options(${name} PRIVATE -include ${PROJECT_SOURCE_DIR}/tests/printtext.h)
   # Optimising a test takes longer than it then saves.
-  target_compile_options(${name} PRIVATE $<$<CONFIG:Debug>:-O0>)
-  # g++ 12 sees texts overlap that it has joined itself, once it optimises.
-  target_compile_options(${name} PRIVATE $<$<NOT:$<CONFIG:Debug>>:-Wno-restrict>)
+  target_compile_options(${name} PRIVATE -O0)
   target_include_directories(${name} PRIVATE ${PROJECT_SOURCE_DIR})
   target_link_libraries(${name} PRIVATE talvo2_testmain ${arg_LINKS})
   set_property(GLOBAL APPEND PROPERTY TALVO_TESTS ${name})
@@ -72,7 +70,9 @@ function(talvo_test folder)
     if(part)
       string(APPEND test _${part})
     endif()
+    # To keep more of the freed memory from use, and longer stacks, takes a fifth more time.
     set(environment QT_QPA_PLATFORM=offscreen GTEST_TOTAL_SHARDS=${arg_PARTS} GTEST_SHARD_INDEX=${part}
+      ASAN_OPTIONS=quarantine_size_mb=16:malloc_context_size=10
       "TSAN_OPTIONS=suppressions='${PROJECT_SOURCE_DIR}/cmake/tsan.supp'")
     add_test(NAME ${test} COMMAND ${name})
     set_tests_properties(${test} PROPERTIES COST ${last} TIMEOUT 1200 ENVIRONMENT "${environment}")

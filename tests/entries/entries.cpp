@@ -4,6 +4,7 @@
 #include "memapi/vocabulary.h"
 
 #include <random>
+#include <sstream>
 
 namespace {
 
@@ -20,16 +21,18 @@ protected:
         return *object;
     }
     void select(int channel) { desk.set(kBackupKeySelect, kKeySelectSelCh, 0, channel); }
-    // All that sounds, as "element/parameter/channel" and the value
-    std::map<QString, int> mix() {
+    using Mix = std::vector<ParamValue>;
+
+    // All that sounds
+    Mix mix() {
         desk.hearOfRecall();
         const MemLocker lock(*desk.api);
-        std::map<QString, int> values;
+        Mix values;
         for (int module = 0; module < kModuleCount; ++module) {
             const CElement& element = desk.api->image()[module];
             for (int p = 0; p < element.parameters() && isSound(element); ++p)
                 for (int i = 0; i < element.instances(); ++i)
-                    values[QString("%1/%2/%3").arg(module).arg(p).arg(i)] = element.GetRawValue(i, p);
+                    values.push_back({paramAddress(module, p, i), element.GetRawValue(i, p)});
         }
         return values;
     }
@@ -38,11 +41,14 @@ protected:
         return element.area() == StorageArea::Scene && element.module() != kRP_Input_Fader;
     }
     // Where another one differs from the present one
-    std::string changed(const std::map<QString, int>& other) {
-        QStringList all;
-        for (const auto& [where, value] : mix())
-            if (value != other.at(where)) all << where + QString("=%1,%2").arg(value).arg(other.at(where));
-        return all.join(' ').toStdString();
+    std::string changed(const Mix& other) {
+        std::ostringstream all;
+        const Mix now = mix();
+        for (std::size_t i = 0; i < now.size(); ++i)
+            if (const auto [module, parameter, instance] = now[i].at; now[i].value != other[i].value)
+                all << module << '/' << parameter << '/' << instance << '=' << now[i].value << ','
+                    << other[i].value << ' ';
+        return all.str();
     }
 
     Desk desk;

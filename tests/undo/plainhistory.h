@@ -51,10 +51,10 @@ inline std::size_t settingAt(const ParamAddress& at) {
 }
 
 inline Settings settingsOf(const CMixerMemory& memory) {
-    Settings values;
-    values.reserve(settingAddresses().size());
+    Settings values(settingAddresses().size());
+    int* next = values.data();
     for (const ParamAddress& at : settingAddresses())
-        values.push_back(memory[at.module].GetValue(at.instance, at.parameter));
+        *next++ = memory[at.module].GetValue(at.instance, at.parameter);
     return values;
 }
 

@@ -1,12 +1,10 @@
 // The mouse on each kind of control in every window.
+#include "tests/undo/plainhistory.h"
 #include "tests/utilities/scripteddialogs.h"
 #include "tests/windows/desk.h"
 
 #include "console/link/corvanimemapi.h"
-#include "console/link/selections.h"
-#include "console/SourceFiles/dictionary.h"
 #include "memapi/memproxy.h"
-#include "memapi/vocabulary.h"
 
 #include <QApplication>
 #include <QDialog>
@@ -19,8 +17,6 @@ namespace {
 
 class TheMouse : public ::testing::Test {
 protected:
-    using Settings = std::vector<ParamValue>;
-
     // The first channels of each kind have partners, and the first effect has a graph.
     TheMouse() {
         for (const QString& each : windows)
@@ -73,21 +69,14 @@ protected:
 
     Settings settings() {
         const MemLocker lock(api);
-        Settings all;
-        for (int module = 0; module < kModuleCount; ++module) {
-            const CElement& element = api.image()[module];
-            if (element.area() == StorageArea::Backup || module == kRP_Input_Fader) continue;
-            for (int p = 0; p < element.parameters(); ++p)
-                for (int i = 0; i < element.instances() && ownerOf(module, p) == Owner::Both; ++i)
-                    all.push_back({paramAddress(module, p, i), element.GetRawValue(i, p)});
-        }
-        return all;
+        return settingsOf(api.image());
     }
     // The first value that is another one now.
     std::string changeSince(const Settings& before) {
         const Settings now = settings();
-        const auto other = std::ranges::mismatch(now, before).in1;
-        return other == now.end() ? "" : moduleName(other->at.module);
+        if (now == before) return "";
+        const auto other = std::ranges::mismatch(now, before).in1 - now.begin();
+        return nameOf(settingAddresses()[std::size_t(other)]);
     }
 
     const QStringList windows = QString(TALVO_WINDOWS).split(' ', Qt::SkipEmptyParts);
