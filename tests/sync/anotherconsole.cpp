@@ -51,9 +51,9 @@ TEST(AnotherConsole, AnotherConsolesMixIsNotTaken) {
             SCOPED_TRACE(testing::Message() << console << ' ' << which);
             Evening desk({.handsRest = 5ms, .question = 500ms, .pulse = 10s});
             if (lost) desk.fromConsole.become({.secondsPerByte = 1e-6});
-            desk.tuneAll(50);
-            Evening::fill(desk.store.memory(), {{3, 999}});
-            desk.tuneAll(20);
+            desk.tuneThere(50);
+            desk.fillThere({{3, 999}});
+            desk.tuneThere(20);
             desk.share({{1, 100}, {2, 200}});
             for (const int scene : {0, 2}) {
                 desk.console.command("LibRcl__", "SCENE___", {scene, kLiveRecords});
@@ -66,7 +66,7 @@ TEST(AnotherConsole, AnotherConsolesMixIsNotTaken) {
                 theirs.library(0)->Recall(0, 0, console == Fresh ? 0 : 3, Change::None);
                 if (!same) theirs.library(0)->ClearUserEntries();
                 if (!same && console != Fresh) {
-                    desk.tuneAll(51);
+                    Evening::tune(desk.store.memory(), 51);
                     Evening::fill(theirs, {{1, 900}, {2, 901}, {3, 902}});
                 }
                 if (sameNumber)
@@ -94,10 +94,10 @@ TEST(AnotherConsole, AnotherConsolesMixIsNotTakenFromAPartOfIt) {
     constexpr int answered = 8;
     Evening desk({.handsRest = 5ms, .pulse = 10s, .nextPacket = 50ms});
     desk.fromConsole.become({.secondsPerByte = 1e-6});
-    desk.tuneAll(20);
+    desk.tuneThere(20);
     desk.share({{1, 100}, {2, 200}});
     desk.console.meanwhile([&] {
-        desk.tuneAll(51);
+        Evening::tune(desk.store.memory(), 51);
         Evening::fill(desk.store.memory(), {{1, 901}, {2, 902}});
     });
     desk.port.overhear([&, asked = 0](const QByteArray& message) mutable {
@@ -117,14 +117,14 @@ TEST(AnotherConsole, AnotherConsolesMixIsNotTakenFromAPartOfIt) {
 TEST(AnotherConsole, AnotherConsolesMixIsNotTakenValueByValue) {
     constexpr int handful = 100;
     Evening desk;
-    desk.tuneAll(50);
-    Evening::fill(desk.store.memory(), {{3, 999}});
-    desk.tuneAll(20);
+    desk.tuneThere(50);
+    desk.fillThere({{3, 999}});
+    desk.tuneThere(20);
     desk.share({{1, 100}});
     desk.act([&](CLibraryBase& scenes) {
         desk.console.meanwhile([&] {
             desk.store.memory().library(0)->ClearUserEntries();
-            desk.tuneAll(51);
+            Evening::tune(desk.store.memory(), 51);
         });
         desk.api->agreement().messageLost();
         scenes.Recall(0, 0, 3, Change::All);
@@ -141,7 +141,7 @@ TEST(AnotherConsole, AnotherConsolesMixIsNotTakenValueByValue) {
 // The other console has a scene under that number as well. The title comes before the faders.
 TEST(AnotherConsole, AnotherConsolesSceneThatWasRecalledFromHereIsNotTaken) {
     Evening desk;
-    desk.tuneAll(20);
+    desk.tuneThere(20);
     desk.share({{1, 100}, {3, 300}});
     desk.fromConsole.become({10e-6, 1ms, 0});
     desk.api->agreement().messageLost();
@@ -149,7 +149,7 @@ TEST(AnotherConsole, AnotherConsolesSceneThatWasRecalledFromHereIsNotTaken) {
     desk.act([&](CLibraryBase& scenes) {
         desk.console.meanwhile([&] {
             CMixerMemory& theirs = desk.store.memory();
-            desk.tuneAll(51);
+            Evening::tune(desk.store.memory(), 51);
             Evening::fill(theirs, {{1, 901}, {3, 903}});
             theirs.library(0)->SetEntryTitle(1, "Polka", Change::None);
         });
@@ -166,11 +166,11 @@ TEST(AnotherConsole, AnotherConsolesSceneThatWasRecalledFromHereIsNotTaken) {
 TEST(AnotherConsole, ASceneThatIsStillToComeDoesNotTellWhoIsThere) {
     for (const bool another : {false, true}) {
         Evening desk;
-        desk.tuneAll(20);
+        desk.tuneThere(20);
         desk.share({{1, 100}, {2, 200}, {3, 300}});
         desk.act([&](CLibraryBase&) {
             desk.console.meanwhile([&] {
-                desk.tuneAll(51);
+                Evening::tune(desk.store.memory(), 51);
                 CLibraryBase& theirs = *desk.store.memory().library(0);
                 for (int scene = 1; scene <= 3; ++scene)
                     if (another || scene == 3) theirs.SetEntryField(scene, {kInputFader, kFader, 3}, 999);
@@ -189,14 +189,14 @@ TEST(AnotherConsole, ASceneThatIsStillToComeDoesNotTellWhoIsThere) {
 // another one there.
 TEST(AnotherConsole, TheSceneThatTellsWhoIsThereIsNotTaken) {
     Evening desk;
-    desk.tuneAll(20);
+    desk.tuneThere(20);
     desk.share({{1, 100}});
     desk.set(kInputFader, kFader, 3, 200);
     desk.act([&](CLibraryBase& scenes) { scenes.Store(0, 0, 1, Change::All); });
     desk.console.settle();
     desk.act([&](CLibraryBase&) {
         desk.console.meanwhile([&] {
-            desk.tuneAll(51);
+            Evening::tune(desk.store.memory(), 51);
             desk.store.memory().library(0)->SetEntryField(1, {kInputFader, kFader, 3}, 999);
         });
         desk.api->agreement().messageLost();
@@ -209,9 +209,9 @@ TEST(AnotherConsole, TheSceneThatTellsWhoIsThereIsNotTaken) {
 // While the cable was out, the console's user has stored the scene that sounds anew, and recalled another.
 TEST(AnotherConsole, TheSceneThatSoundsDoesNotTellWhoIsThere) {
     Evening desk;
-    desk.tuneAll(51);
+    desk.tuneThere(51);
     desk.share({{1, 100}});
-    desk.tuneAll(20);
+    desk.tuneThere(20);
     desk.share({{2, 200}, {3, 300}});
     desk.act([&](CLibraryBase&) {
         desk.api->switchOnline(0, Online::Answers);
@@ -230,7 +230,7 @@ TEST(AnotherConsole, TheSceneThatSoundsDoesNotTellWhoIsThere) {
 // The session was still taking the first one's mix, but holds a scene of its own by now.
 TEST(AnotherConsole, AnotherConsoleDoesNotFillASessionAfterAnOutage) {
     Evening desk;
-    desk.tuneAll(20);
+    desk.tuneThere(20);
     desk.fromConsole.become({0, 5ms, 0});
     desk.api->agreement().beginUntouched();
     ASSERT_TRUE(eventually([&] { return desk.value(kInputEQ, kEQ1G, 0) == 20; }));
@@ -238,7 +238,7 @@ TEST(AnotherConsole, AnotherConsoleDoesNotFillASessionAfterAnOutage) {
     desk.api->switchOnline(0, Online::Answers);
     desk.console.meanwhile([&] {
         desk.store.memory().library(0)->ClearUserEntries();
-        desk.tuneAll(51);
+        Evening::tune(desk.store.memory(), 51);
     });
     desk.fromConsole.become({});
     desk.api->document().consoleResponded();

@@ -97,14 +97,14 @@ TEST(Commands, WhatTheConsoleHasAlreadyIsNoRefusal) {
     Desk desk;
     desk.goOnline();
     CLibraryBase& theirs = *desk.store.memory().library(kScenes);
-    theirs.Store(0, 0, 5, Change::None);
+    desk.console.meanwhile([&] { theirs.Store(0, 0, 5, Change::None); });
     EXPECT_EQ(desk.synchronise(true), S_OK);
     desk.quiet();
     EXPECT_FALSE(theirs.IsEntryUsed(5));
 
-    theirs.Store(0, 0, 6, Change::None);
+    desk.console.meanwhile([&] { theirs.Store(0, 0, 6, Change::None); });
     EXPECT_EQ(desk.synchronise(false), S_OK);
-    theirs.SetAttribute(6, true, Change::None);
+    desk.console.meanwhile([&] { theirs.SetAttribute(6, true, Change::None); });
     {
         const MemLocker lock(*desk.api);
         desk.library(kScenes).SetAttribute(6, true, Change::All);
@@ -121,8 +121,10 @@ TEST(Commands, SeveralEntriesMayBeProtectedInARow) {
         const bool refused = fault == Refused;
         Desk desk({.handsRest = 5ms, .pulse = 10s, .libraryCommand = 1000ms});
         desk.goOnline();
-        for (int scene = 1; scene <= 3; ++scene)
-            desk.store.memory().library(kScenes)->Store(0, 0, scene, Change::None);
+        desk.console.meanwhile([&] {
+            for (int scene = 1; scene <= 3; ++scene)
+                desk.store.memory().library(kScenes)->Store(0, 0, scene, Change::None);
+        });
         ASSERT_EQ(desk.synchronise(false), S_OK);
         desk.quiet();
         desk.console.setRefusal(refused ? Mem::Locked : 0);
@@ -212,8 +214,10 @@ TEST(Commands, PasteAndInsertAScenesCopyWhereTheConsoleDoes) {
 TEST(Selection, FetchesWhatIsAskedFor) {
     Desk desk;
     desk.goOnline();
-    desk.store.memory().library(kScenes)->Store(0, 0, 12, Change::None);
-    desk.store.memory().library(kScenes)->Store(0, 0, 13, Change::None);
+    desk.console.meanwhile([&] {
+        for (const int scene : {12, 13})
+            desk.store.memory().library(kScenes)->Store(0, 0, scene, Change::None);
+    });
     SyncSelection selection;
     selection[kScenes].resize(13);
     selection[kScenes].setBit(12);
@@ -274,9 +278,13 @@ TEST(Selection, ComesInTimeForWhatIsDoneNext) {
     }
     EXPECT_EQ(desk.difference(), "");
 
-    desk.library(kScenes).Store(0, 0, fromConsole, Change::FromConsole);
+    {
+        const MemLocker lock(*desk.api);
+        desk.library(kScenes).Store(0, 0, fromConsole, Change::FromConsole);
+    }
     desk.console.setValue({kInputFader, kFader, 3}, 700);
-    desk.store.memory().library(kScenes)->Store(0, 0, fromConsole, Change::None);
+    desk.console.meanwhile(
+        [&] { desk.store.memory().library(kScenes)->Store(0, 0, fromConsole, Change::None); });
     desk.console.say(wire::command(0, "LibUnStr", "SCENE___").word(fromConsole).end());
     desk.quiet();
     recall(fromConsole);
@@ -361,10 +369,12 @@ TEST(Undo, OfARecallOutlastsThatAnEntryIsSent) {
 TEST(Selection, FetchesWhatItCanOnlyBeToldOf) {
     Desk desk;
     desk.goOnline();
-    CMixerMemory& theirs = desk.store.memory();
-    theirs[kSetupPairMode].PutValue(0, 0, 1, Change::None);
-    theirs[kStereoEQ].PutValue(2, kEQ1G, 60, Change::None);
-    theirs.library(kScenes)->Store(0, 0, 12, Change::None);
+    desk.console.meanwhile([&] {
+        CMixerMemory& theirs = desk.store.memory();
+        theirs[kSetupPairMode].PutValue(0, 0, 1, Change::None);
+        theirs[kStereoEQ].PutValue(2, kEQ1G, 60, Change::None);
+        theirs.library(kScenes)->Store(0, 0, 12, Change::None);
+    });
     desk.console.say(wire::command(0, "LibUnStr", "SCENE___").word(12).end());
     desk.console.say(wire::command(0, "LibUnRcl", "OUTEQ___").word(0).word(0x402).end());
     desk.console.say(wire::command(0, "ColUnStr", "MIXERSET").word(0).end());

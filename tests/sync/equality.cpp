@@ -45,9 +45,11 @@ TEST(Equality, TakesProtectionAway) {
         desk.goOnline();
         for (const int number : {0, 5}) {
             const MemLocker lock(*desk.api);
-            CLibraryBase& library = upload ? *desk.store.memory().library(number) : desk.library(number);
-            library.Store(0, 0, 42, Change::FromConsole);
-            library.SetAttribute(42, true, Change::FromConsole);
+            desk.console.meanwhile([&] {
+                CLibraryBase& library = upload ? *desk.store.memory().library(number) : desk.library(number);
+                library.Store(0, 0, 42, Change::FromConsole);
+                library.SetAttribute(42, true, Change::FromConsole);
+            });
         }
         EXPECT_EQ(desk.synchronise(upload), S_OK);
         EXPECT_EQ(desk.difference(), "");
@@ -79,7 +81,7 @@ TEST(Equality, OfSelectKeysAfterAnOutage) {
         desk.console.edit({kBackupSelPressIn, kSelPress, std::uint16_t(held)}, 1);
         desk.quiet();
         EXPECT_EQ(desk.value(kBackupSelPressIn, kSelPress, held), 1);
-        desk.store.memory().SetValueOf(kBackupSelPressIn, held, kSelPress, 0, Change::None);
+        desk.console.hold({kBackupSelPressIn, kSelPress, std::uint16_t(held)}, 0);
         desk.api->agreement().interrupted();
         EXPECT_EQ(desk.value(kBackupSelPressIn, kSelPress, held), 0);
         EXPECT_EQ(desk.value(kBackupSelPressIn, kSelPress, held ^ 1), 0);
@@ -205,9 +207,14 @@ TEST(Equality, AfterChangesThatOnlyHaveOthersFollow) {
 TEST(Equality, AfterTheBalanceOfASingleBusIsTakenBack) {
     Desk desk;
     desk.goOnline();
-    for (CMixerMemory* const memory : {&desk.api->image(), &desk.store.memory()}) {
-        (*memory)[kMixBalance].PutValue(6, kBalance, 37, Change::None);
-        (*memory)[kMixBalance].PutValue(7, kBalance, 63, Change::None);
+    const auto leave = [](CMixerMemory& memory) {
+        memory[kMixBalance].PutValue(6, kBalance, 37, Change::None);
+        memory[kMixBalance].PutValue(7, kBalance, 63, Change::None);
+    };
+    {
+        const MemLocker lock(*desk.api);
+        leave(desk.api->image());
+        desk.console.meanwhile([&] { leave(desk.store.memory()); });
     }
     desk.set(kMixBalance, kBalance, 7, 0);
     EXPECT_EQ(desk.value(kMixBalance, kBalance, 7), 37);
@@ -493,7 +500,7 @@ TEST(Equality, KeepsTheTitleOfASceneThatIsJustBeingFetched) {
     Desk desk;
     desk.goOnline();
     constexpr int entry = 5;
-    desk.store.memory().library(0)->Store(0, 0, entry, Change::None);
+    desk.console.meanwhile([&] { desk.store.memory().library(0)->Store(0, 0, entry, Change::None); });
     ASSERT_EQ(desk.synchronise(false), S_OK);
     desk.quiet();
     desk.console.forget();

@@ -27,8 +27,11 @@ struct Evening : Desk {
             memory.library(0)->Store(0, 0, number, Change::None);
         }
     }
+    void fillThere(const Scenes& scenes) {
+        console.meanwhile([&] { fill(store.memory(), scenes); });
+    }
     void share(const Scenes& scenes) {
-        fill(store.memory(), scenes);
+        fillThere(scenes);
         EXPECT_EQ(synchronise(false), S_OK);
         quiet();
         console.forget();
@@ -37,16 +40,19 @@ struct Evening : Desk {
     void differ(const Scenes& common, const Scenes& ours, const Scenes& theirs) {
         share(common);
         api->agreement().part("for a test");
-        fill(store.memory(), theirs);
+        fillThere(theirs);
         act([&](CLibraryBase&) { fill(api->image(), ours); });
         EXPECT_EQ(synchronise(false, IMemAPIxtnd::WithoutLibraries), S_OK);
         quiet();
         console.forget();
     }
-    void tuneAll(int gain) {
+    static void tune(CMixerMemory& memory, int gain) {
         for (int channel = 0; channel < 56; ++channel)
             for (const short parameter : {kEQ1G, kEQ2G, kEQ3G})
-                store.memory().SetValueOf(kInputEQ, channel, parameter, gain, Change::None);
+                memory.SetValueOf(kInputEQ, channel, parameter, gain, Change::None);
+    }
+    void tuneThere(int gain) {
+        console.meanwhile([&] { tune(store.memory(), gain); });
     }
     void act(const std::function<void(CLibraryBase& scenes)>& user) {
         const MemLocker lock(*api);

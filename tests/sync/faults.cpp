@@ -113,7 +113,7 @@ TEST(Faults, AConsoleThatDiesEndsItWithAMessage) {
             desk.console.forget();
             EXPECT_EQ(desk.synchronise(upload), S_OK);
         };
-        desk.store.memory().library(5)->Store(0, 0, 42, Change::None);
+        desk.console.meanwhile([&] { desk.store.memory().library(5)->Store(0, 0, 42, Change::None); });
         synchronisesWell();
         QList<QByteArray> messages = desk.console.messages();
         // After an upload the editor only asks, and may have begun to compare.

@@ -15,13 +15,15 @@ struct Night : Desk {
     explicit Night(const LinkTimes& times = patient)
         : Desk(times) {
         goOnline();
-        CMixerMemory& theirs = store.memory();
-        for (int scene = 1; scene <= 3; ++scene) {
-            work(scene);
-            theirs.library(0)->Store(0, 0, scene, Change::None);
-        }
-        theirs.library(0)->Recall(0, 0, 1, Change::None);
-        work(77);
+        console.meanwhile([&] {
+            CMixerMemory& theirs = store.memory();
+            for (int scene = 1; scene <= 3; ++scene) {
+                work(scene);
+                theirs.library(0)->Store(0, 0, scene, Change::None);
+            }
+            theirs.library(0)->Recall(0, 0, 1, Change::None);
+            work(77);
+        });
         EXPECT_EQ(synchronise(false), S_OK);
         quiet();
         console.forget();

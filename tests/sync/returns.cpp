@@ -18,11 +18,13 @@ struct Show : Desk {
     explicit Show(const LinkTimes& times = patient)
         : Desk(times) {
         goOnline();
-        for (const int scene : {1, 2}) {
-            mix(scene * 100);
-            store.memory().library(0)->Store(0, 0, scene, Change::None);
-        }
-        mix(600);
+        console.meanwhile([&] {
+            for (const int scene : {1, 2}) {
+                mix(scene * 100);
+                store.memory().library(0)->Store(0, 0, scene, Change::None);
+            }
+            mix(600);
+        });
         EXPECT_EQ(synchronise(false), S_OK);
         quiet();
     }

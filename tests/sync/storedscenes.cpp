@@ -138,9 +138,11 @@ TEST(StoredScenes, AStoredSceneIsTakenBackWithWhatHasCrossedIt) {
         desk.act([&](CLibraryBase& scenes) {
             scenes.Store(0, 0, 1, Change::All);
             desk.awaitOutbox();
-            for (int channel = 3; channel < 3 + c.faders && !c.moved; ++channel)
-                desk.store.memory().library(0)->SetEntryField(
-                    1, paramAddress(kInputFader, kFader, channel % 56), 500 + channel);
+            desk.console.meanwhile([&] {
+                for (int channel = 3; channel < 3 + c.faders && !c.moved; ++channel)
+                    desk.store.memory().library(0)->SetEntryField(
+                        1, paramAddress(kInputFader, kFader, channel % 56), 500 + channel);
+            });
         });
         desk.quiet();
         EXPECT_EQ(desk.here().at(1), c.taken ? 503 : 100) << c.faders;
@@ -157,7 +159,9 @@ TEST(StoredScenes, AMixThatWasTakenExplainsOnlyWhatItHolds) {
         desk.act([&](CLibraryBase& scenes) {
             scenes.Store(0, 0, 1, Change::All);
             desk.awaitOutbox();
-            desk.store.memory().library(0)->SetEntryField(1, {kInputFader, kFader, 3}, stored);
+            desk.console.meanwhile([&] {
+                desk.store.memory().library(0)->SetEntryField(1, {kInputFader, kFader, 3}, stored);
+            });
             desk.console.setValue(theFader, 700);
             desk.api->agreement().messageLost();
         });
@@ -180,8 +184,10 @@ TEST(StoredScenes, APairThatCrossesAStoreLetsNoOlderVersionIn) {
         desk.act([&](CLibraryBase& scenes) {
             scenes.Store(0, 0, 1, Change::All);
             desk.awaitOutbox();
-            if (isOlder)
-                desk.store.memory().library(0)->SetEntryField(1, paramAddress(kInputFader, kFader, 3), 500);
+            desk.console.meanwhile([&] {
+                const ParamAddress fader{kInputFader, kFader, 3};
+                if (isOlder) desk.store.memory().library(0)->SetEntryField(1, fader, 500);
+            });
         });
         desk.quiet();
         EXPECT_EQ(desk.here().at(1), 100);
@@ -231,7 +237,8 @@ TEST(StoredScenes, AnInsertedSceneIsTheOneThatWasCopiedOrCutLast) {
         SCOPED_TRACE(cut ? "cut" : "copied in an outage");
         Evening desk;
         desk.differ({{1, 100}}, {{4, 444}}, {{4, 400}});
-        desk.store.memory().library(0)->SetEntryTitle(4, "His own", Change::None);
+        desk.console.meanwhile(
+            [&] { desk.store.memory().library(0)->SetEntryTitle(4, "His own", Change::None); });
         desk.console.command("LibCpy__", "SCENE___", {1, 0, 0});
         desk.quiet();
         if (!cut) desk.loseConsole();
@@ -324,8 +331,7 @@ TEST(StoredScenes, AnotherShowInTheConsoleIsNamedAndLiveControlGoesOn) {
     desk.share({{1, 100}, {2, 200}});
     desk.storeThere(1, 100);
     desk.quiet();
-    for (const Scenes& unheard : {Scenes{{3, 333}}, Scenes{{1, 111}, {2, 222}}})
-        Evening::fill(desk.store.memory(), unheard);
+    for (const Scenes& unheard : {Scenes{{3, 333}}, Scenes{{1, 111}, {2, 222}}}) desk.fillThere(unheard);
     desk.api->agreement().messageLost();
     desk.quiet();
     EXPECT_EQ(desk.here(), (Scenes{{1, 100}, {2, 200}, {3, 333}}));
@@ -344,7 +350,7 @@ TEST(StoredScenes, AnotherShowInTheConsoleIsNamedAndLiveControlGoesOn) {
 TEST(StoredScenes, ARefusedStoreIsNotSentAgain) {
     Evening desk;
     desk.share({{1, 100}});
-    desk.store.memory().library(0)->SetAttribute(1, true, Change::None);
+    desk.console.meanwhile([&] { desk.store.memory().library(0)->SetAttribute(1, true, Change::None); });
     desk.set(kInputFader, kFader, 3, 111);
     desk.act([](CLibraryBase& scenes) { scenes.Store(0, 0, 1, Change::All); });
     desk.quiet();
@@ -371,7 +377,7 @@ TEST(StoredScenes, OneSceneOfAnotherShowCastsDoubtOnTheRest) {
     std::atomic<int> unsure = -1;
     Evening desk;
     desk.share({{1, 100}, {2, 200}});
-    Evening::fill(desk.store.memory(), {{1, 111}, {2, 222}});
+    desk.fillThere({{1, 111}, {2, 222}});
     desk.port.overhear([&, asked = 0](const QByteArray& message) mutable {
         const auto record = wire::askedRecord(message);
         if (!record || !record->isScene() || ++asked != 2) return;

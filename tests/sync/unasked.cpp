@@ -68,11 +68,14 @@ TEST(Unasked, AChangeGoesWithItsChannelOrTheOneThatItHitIsNamed) {
     constexpr int old = 200, wanted = 500, neighbours = 300;
     for (const bool inTime : {true, false}) {
         Evening desk;
-        CMixerMemory& console = desk.store.memory();
-        console.SetValueOf(kInputFader, 4, kFader, neighbours, Change::None);
-        console.SetValueOf(kGroupSelectorMask, 0, kSelectorMask,
-                           console[kGroupSelectorMask].GetMaxValue(kSelectorMask, 0), Change::None);
-        for (const int linked : {3, 9}) console.SetValueOf(kGroupID_Input, linked, kGroupID, 1, Change::None);
+        desk.console.meanwhile([&] {
+            CMixerMemory& theirs = desk.store.memory();
+            theirs.SetValueOf(kInputFader, 4, kFader, neighbours, Change::None);
+            theirs.SetValueOf(kGroupSelectorMask, 0, kSelectorMask,
+                              theirs[kGroupSelectorMask].GetMaxValue(kSelectorMask, 0), Change::None);
+            for (const int linked : {3, 9})
+                theirs.SetValueOf(kGroupID_Input, linked, kGroupID, 1, Change::None);
+        });
         desk.share({{1, old}});
         const auto change = [&] {
             desk.set(kInputFader, kFader, 3, wanted);
@@ -215,9 +218,11 @@ TEST(Unasked, WhatIsFetchedTakesNoLaterChangeBack) {
         const int wanted = element == kBackupLibraryTitle ? letters : 70;
         std::atomic<int> questions = 0, meanwhile = 0;
         Evening desk;
-        CMixerMemory& there = desk.store.memory();
-        there.SetValueOf(recalled.element, recalled.channel, recalled.parameter, 30, Change::None);
-        there.library(library)->Store(0, 0, entry, Change::None);
+        desk.console.meanwhile([&] {
+            CMixerMemory& there = desk.store.memory();
+            there.SetValueOf(recalled.element, recalled.channel, recalled.parameter, 30, Change::None);
+            there.library(library)->Store(0, 0, entry, Change::None);
+        });
         desk.port.overhear([&](const QByteArray& message) {
             if (!wire::askedRecord(message) || ++questions > 2) return;
             if (questions == 1) desk.set(element, parameter, channel, wanted);
@@ -262,8 +267,9 @@ TEST(Unasked, NoOlderValueReplacesThatOfAPreset) {
     constexpr int ofPreset = 20;
     Evening desk;
     desk.fromConsole.become({.secondsPerByte = 1e-6});
-    desk.tuneAll(ofPreset);
-    desk.store.memory().library(kInputChannelLibrary)->Store(0, 0, 5, Change::None);
+    desk.tuneThere(ofPreset);
+    desk.console.meanwhile(
+        [&] { desk.store.memory().library(kInputChannelLibrary)->Store(0, 0, 5, Change::None); });
     desk.share({{1, 100}});
     desk.console.setValue(gain, 40); // its message got lost
     std::atomic<bool> wasReplaced = false;
@@ -315,7 +321,7 @@ TEST(Unasked, ASessionStaysUnsavedUntilItsScenesHaveCome) {
         ScriptedDialogs user;
         std::atomic<bool> asked = false;
         Evening desk({.handsRest = 5ms, .question = 50ms, .pulse = 20ms, .nextPacket = 100ms});
-        Evening::fill(desk.store.memory(), {{1, 100}});
+        desk.fillThere({{1, 100}});
         desk.port.overhear([&](const QByteArray& message) {
             const auto record = wire::askedRecord(message);
             const bool isIt = forRecord ? record && record->isScene() : message.contains("LibExist");
@@ -394,7 +400,7 @@ TEST(Unasked, WhatIsToldOfAFileCanBeReadAfterTheRest) {
 TEST(Unasked, ASceneThatStaysAtTheConsoleIsNotAwaited) {
     std::atomic<bool> asked = false;
     Evening desk;
-    Evening::fill(desk.store.memory(), {{1, 100}});
+    desk.fillThere({{1, 100}});
     desk.api->agreement().part("for a test");
     desk.port.overhear([&](const QByteArray& message) {
         const auto record = wire::askedRecord(message);
@@ -429,7 +435,7 @@ TEST(Unasked, TheConsolesEntriesAreCountedAmidTheComparing) {
 TEST(Unasked, ARecallDuringADownloadIsNotMissed) {
     std::atomic<bool> recalled = false;
     Evening desk;
-    Evening::fill(desk.store.memory(), {{1, 100}, {2, 200}});
+    desk.fillThere({{1, 100}, {2, 200}});
     desk.port.overhear([&](const QByteArray& message) {
         if (message.contains("LibExistSCENE") && !recalled.exchange(true))
             desk.console.command("LibRcl__", "SCENE___", {1, kLiveRecords});
@@ -455,7 +461,7 @@ TEST(Unasked, AFaultyAnswerStopsNoComparison) {
     for (const auto& fault : {+withFlippedBit, +spoiled}) {
         std::atomic<bool> over = false;
         Evening desk({.handsRest = 5ms, .pulse = 5ms});
-        Evening::fill(desk.store.memory(), {{2, 200}});
+        desk.fillThere({{2, 200}});
         ASSERT_EQ(desk.synchronise(false), S_OK);
         desk.port.overhear([&](const QByteArray& message) { over = over || fault(desk, message); });
         desk.console.command("LibClr__", "SCENE___", {1, 0, 0});
