@@ -250,19 +250,20 @@ void AskUser2Sync::handle_onlineChanged(bool) {
 
 bool AskUser2Sync::thereIsAMix() const { return consoleHasMix.value_or(isLinked(*memory())); }
 
+// What the console's user stores while the two are apart is told by no one, so it is counted again and again.
 void AskUser2Sync::countThere() {
     IMemAPIxtnd* const extended = memory()->MAPI_xtnd(nullptr);
-    if (!extended || isCounting || (thereIsAMix() && consoleEntries)) return;
+    if (!extended || isCounting || (isLinked(*memory()) && thereIsAMix() && consoleEntries)) return;
     isCounting = true;
     counting = std::jthread([this, extended](std::stop_token stop) {
         postToGui(this, [this, stop, hasMix = extended->MAPI_consoleHasMix(stop)] {
-            if (stop.stop_requested()) return;
+            if (stop.stop_requested() || !hasMix) return;
             consoleHasMix = hasMix;
             showConsequence();
         });
         postToGui(this, [this, stop, all = extended->MAPI_consoleEntries(stop)] {
             isCounting = false;
-            if (stop.stop_requested()) return;
+            if (stop.stop_requested() || !all) return;
             consoleEntries = all;
             showConsequence();
         });

@@ -26,14 +26,27 @@
 #include <QTimer>
 
 #include <map>
+#include <mutex>
 #include <set>
 
 namespace {
 
 // A link that notes what it is asked for, and does what the test says.
 struct Link : FakeMemApi {
-    std::optional<LibraryEntries> MAPI_consoleEntries(std::stop_token) override { return there; }
-    std::optional<bool> MAPI_consoleHasMix(std::stop_token) override { return hasMix; }
+    std::optional<LibraryEntries> MAPI_consoleEntries(std::stop_token) override {
+        const std::scoped_lock lock(answering);
+        return there;
+    }
+    std::optional<bool> MAPI_consoleHasMix(std::stop_token) override {
+        const std::scoped_lock lock(answering);
+        return hasMix;
+    }
+    // The console's user goes on while the question stands.
+    void become(std::optional<bool> mix, std::optional<LibraryEntries> entries) {
+        const std::scoped_lock lock(answering);
+        hasMix = mix;
+        there = std::move(entries);
+    }
     Result MAPI_libraryInfo(int library, int number, QObject** entry, TLibraryRange* range, bool,
                             int) override {
         if (range) range->highest = library == kSceneLibrary ? quint16(scenes.size() - 1) : 0;
@@ -62,6 +75,7 @@ struct Link : FakeMemApi {
     }
 
     mutable FakePreferences preferences;
+    std::mutex answering; // in the background
     std::optional<LibraryEntries> there{std::in_place};
     std::optional<bool> hasMix = true;
     std::vector<QObject> scenes{1}; // here; the first is fixed
@@ -286,13 +300,12 @@ TEST_F(SyncDialog, TellsWhatTheConsoleHasWhileTheQuestionStands) {
         {false, {}, "What is heard stays"},
         {true, false, "The console's mix is empty.\n"},
         {true, true, "There is a mix at the console.\n"},
+        {true, false, "The console's mix is empty.\n"},
     };
     QTimer::singleShot(0, dialog.get(), [&] {
         for (const auto& step : steps) {
             SCOPED_TRACE(&step - steps);
-            link.hasMix = step.hasMix;
-            link.there.reset();
-            if (step.hasMix) link.there.emplace();
+            link.become(step.hasMix, step.hasMix ? std::optional(LibraryEntries()) : std::nullopt);
             link.MAPI_setOnline(step.answers ? Online::Answers : 0u);
             EXPECT_TRUE(eventually([&] {
                 QMetaObject::invokeMethod(dialog.get(), "handle_onlineChanged", Q_ARG(bool, false));
@@ -306,6 +319,26 @@ TEST_F(SyncDialog, TellsWhatTheConsoleHasWhileTheQuestionStands) {
         static_cast<QDialog&>(*dialog).reject();
     });
     link.MAPI_setOnline(Online::Answers);
+    face().runModal();
+}
+
+TEST_F(SyncDialog, NamesWhatTheConsolesUserStoresWhileTheQuestionStands) {
+    link.MAPI_setOnline(Online::Answers);
+    item("pc2console_item").setChecked(true);
+    QTimer::singleShot(0, dialog.get(), [&] {
+        const auto says = [&](const char* text) {
+            QMetaObject::invokeMethod(dialog.get(), "handle_onlineChanged", Q_ARG(bool, false));
+            return dialog->findChild<QLabel*>("replaced_item")->text().contains(text);
+        };
+        for (const int scene : {7, 12}) {
+            link.become(true, LibraryEntries{{kSceneLibrary, {scene}}});
+            const QString loss = QString::asprintf("The console loses scene #%03d.", scene);
+            EXPECT_TRUE(eventually([&] { return says(qPrintable(loss)); }));
+        }
+        link.become({}, {}); // the answers get lost
+        EXPECT_FALSE(eventually([&] { return says("isn't known"); }, 100));
+        static_cast<QDialog&>(*dialog).reject();
+    });
     face().runModal();
 }
 
