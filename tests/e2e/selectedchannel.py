@@ -1,4 +1,5 @@
 """The selected-channel window between its user and the console."""
+import time
 import unittest
 
 import stage
@@ -56,6 +57,7 @@ class SelectedChannel(stage.WindowTest):
         before = self.look(*place)
         self.desk.ask(command)
         until(lambda: self.look(*place) != before, what=f'the effect of "{command}"')
+        time.sleep(0.5)  # a hand that turns before its eye has seen another channel doesn't mean that
 
     def open(self, point, place):
         """Clicks on what opens something that covers a place."""
