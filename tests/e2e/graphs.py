@@ -1,8 +1,9 @@
 """Curves and meters of the selected channel, between their user and the console."""
+import time
 import unittest
 
 import stage
-from stage import SELECTED_CHANNEL, until
+from stage import EYE, SELECTED_CHANNEL, until
 
 # Places in the program's window
 CURVE = 276, 289, 191, 89
@@ -32,6 +33,7 @@ class Graphs(stage.WindowTest):
         self.set(FREQUENCY, 61)
         self.set(GAIN, 5)
         until(lambda: self.look(CURVE) != flat, what='the change of the curve')
+        time.sleep(EYE)
         left, top = CURVE[:2]
         self.program.drag(self.main, (left + 91, top + 43), (left + 60, top + 20))
         until(lambda: self.desk.value(*GAIN) > 100, what='the change on the console')

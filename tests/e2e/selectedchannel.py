@@ -3,7 +3,7 @@ import time
 import unittest
 
 import stage
-from stage import SELECTED_CHANNEL, until
+from stage import EYE, SELECTED_CHANNEL, until
 
 FORM = (4, 50)  # where the window's form begins in the program's window
 
@@ -57,7 +57,7 @@ class SelectedChannel(stage.WindowTest):
         before = self.look(*place)
         self.desk.ask(command)
         until(lambda: self.look(*place) != before, what=f'the effect of "{command}"')
-        time.sleep(0.5)  # a hand that turns before its eye has seen another channel doesn't mean that
+        time.sleep(EYE)
 
     def open(self, point, place):
         """Clicks on what opens something that covers a place."""

@@ -18,6 +18,7 @@ TRIAL = '{7E57AB1E-0001-4000-8000-000000000001};1'  # the window of the plug-in 
 SELECTED_CHANNEL = '{95304B36-33F5-4803-B8D7-8DFFC9E2C22B};1'
 EQ_GAIN = '60 22 5'  # what its dial shows: the band-4 gain of input channel 6
 ECHO = 60, 10, 5  # where it sends what it shows
+EYE = 0.5  # seconds until a user has seen that another channel has come; before, his hand doesn't mean that one
 LAMP, GREEN = (15, 967), bytes([86, 200, 92])  # of the status line
 
 
