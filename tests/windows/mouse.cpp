@@ -1,10 +1,12 @@
 // The mouse on each kind of control in every window.
-#include "tests/undo/plainhistory.h"
 #include "tests/utilities/scripteddialogs.h"
 #include "tests/windows/desk.h"
 
 #include "console/link/corvanimemapi.h"
+#include "console/link/selections.h"
+#include "console/SourceFiles/dictionary.h"
 #include "memapi/memproxy.h"
+#include "memapi/vocabulary.h"
 
 #include <QApplication>
 #include <QDialog>
@@ -17,6 +19,8 @@ namespace {
 
 class TheMouse : public ::testing::Test {
 protected:
+    using Settings = std::vector<int>;
+
     // The first channels of each kind have partners, and the first effect has a graph.
     TheMouse() {
         for (const QString& each : windows)
@@ -69,20 +73,36 @@ protected:
 
     Settings settings() {
         const MemLocker lock(api);
-        return settingsOf(api.image());
+        Settings values(watched.size());
+        int* next = values.data();
+        for (const ParamAddress& at : watched)
+            *next++ = api.image()[at.module].GetRawValue(at.instance, at.parameter);
+        return values;
+    }
+    std::vector<ParamAddress> sharedValues() const {
+        std::vector<ParamAddress> all;
+        for (int module = 0; module < kModuleCount; ++module) {
+            const CElement& element = api.image()[module];
+            if (element.area() == StorageArea::Backup || module == kRP_Input_Fader) continue;
+            for (int p = 0; p < element.parameters(); ++p)
+                for (int i = 0; i < element.instances() && ownerOf(module, p) == Owner::Both; ++i)
+                    all.push_back(paramAddress(module, p, i));
+        }
+        return all;
     }
     // The first value that is another one now.
     std::string changeSince(const Settings& before) {
         const Settings now = settings();
         if (now == before) return "";
         const auto other = std::ranges::mismatch(now, before).in1 - now.begin();
-        return nameOf(settingAddresses()[std::size_t(other)]);
+        return moduleName(watched[std::size_t(other)].module);
     }
 
     const QStringList windows = QString(TALVO_WINDOWS).split(' ', Qt::SkipEmptyParts);
     const QPoint ways[2] = {{}, {9, -14}}; // a click and a drag
     Desk desk;
     CorvanIMemAPI& api = static_cast<CorvanIMemAPI&>(desk.memory());
+    const std::vector<ParamAddress> watched = sharedValues();
     std::vector<IGenericEditorPluginInterface*> addOns;
     ScriptedDialogs user;
     QTimer closing;
