@@ -122,8 +122,8 @@ void CompIMPInitialise::startSession() {
         ports[i]->attachHost(host.get(), midi.get(), this);
         memAPI->MAPI_associate(ports[i].get(), preferences.get(), int(i), server.get());
     }
-    openPreferredPorts();
     facets->events.start(*memAPI, ports);
+    openPreferredPorts();
     applyPreferences();
 }
 
@@ -209,6 +209,7 @@ quint32 CompIMPInitialise::droppedEvents() const { return facets->events.dropped
 void CompIMPInitialise::openPreferredPorts() {
     const QUuid identities[2] = {preferences->PQ_getUuid(false), preferences->PQ_getUuid(true)};
     if (!ports.empty()) ports.front()->setPorts(identities, 0);
+    if (IMemAPIxtnd* const more = memAPI->MAPI_xtnd(nullptr)) more->MAPI_lookForConsole();
 }
 
 Result CompIMPInitialise::refreshPorts() {

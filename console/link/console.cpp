@@ -85,11 +85,7 @@ void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     const bool before = fullyOnline(), wasWanted = MAPI_online() & Online::Wanted;
     changeOnline(set, clear);
     if (set & Online::Wanted) agreeing->join();
-    if (before == fullyOnline()) {
-        // What was done before any console has answered won't be heard any more.
-        if (clear & Online::Wanted) agreeing->wasNotHeard();
-        return agreeing->settle();
-    }
+    if (before == fullyOnline()) return agreeing->settle();
     if (clear & Online::Answers) changeOnline(0, Online::Shared);
     asked->forgetAll();
     recalled->forgetAll();
@@ -99,6 +95,17 @@ void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
         mixOvertaken(); // nobody knows what has become of it there meanwhile
     }
     agreeing->linkChanged(!before);
+    if (!before) held->consoleHasCome();
+}
+
+// Any console knows its cards.
+Result CorvanIMemAPI::MAPI_lookForConsole() {
+    const ApiLocker lock(mutex());
+    constexpr ParamAddress card{kBackupDIOSlot, kSlotCardID, 0};
+    asked->alsoAsked(card, Questions::By::Act);
+    const SysExMessage question =
+        parameterRequest(midiCommunicationChannel(), card.module, card.parameter, card.instance);
+    return MAPI_sendMIDI(question.data(), int(question.size()));
 }
 
 void CorvanIMemAPI::leaveConsole() {
@@ -198,6 +205,8 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     const ParamAddress address = paramAddress(change->element, change->parameter, change->channel);
     const int theirs = change->value(0);
     const Questions::Answer its = asked->take(address, theirs);
+    const bool isSign = its.question && its.question->by == Questions::By::Act && !its.question->ofBefore;
+    if (isSign && !fullyOnline()) documentObject->consoleResponded(); // as MAPI_lookForConsole() has asked
     // A thread that has asked for this value gets it, even if the memory doesn't take it.
     const bool answer =
         its.kind != Questions::Answer::Aside &&

@@ -141,9 +141,14 @@ public:
 
     // -- the console: console.cpp --
     Result MAPI_transmitValue(short element, short parameter, short channel, unsigned value) override;
-    Result send(Outbox::Bytes message) { return MAPI_sendMIDI(message.data(), int(message.size())); }
+    // A console that doesn't answer is sent nothing. It may hear all the same, and nobody here knows its
+    // values, nor that it would be changed.
+    Result send(Outbox::Bytes message) {
+        return fullyOnline() ? MAPI_sendMIDI(message.data(), int(message.size())) : E_FAIL;
+    }
     Result MAPI_processMIDI(const void* data, int length, bool statusRemoved, bool ignore) override;
     Result MAPI_setOnline(unsigned bits) override;
+    Result MAPI_lookForConsole() override;
     // Sets and clears single bits, whatever other threads do with the others meanwhile.
     void switchOnline(unsigned set, unsigned clear);
     // Offline, for a session that the console doesn't hold: neither changes the other until the user wants

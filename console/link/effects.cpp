@@ -155,5 +155,5 @@ Result CorvanIMemAPI::MAPI_freeze(int rack, Freeze action) {
     message.append(std::uint8_t(rack));
     message.append(action != Freeze::Stop);
     message.append(kSysExEnd);
-    return MAPI_sendMIDI(message.data(), int(message.size()));
+    return send(message);
 }

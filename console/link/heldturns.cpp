@@ -104,6 +104,15 @@ void HeldTurns::ask(Turn& turn) const {
 
 bool HeldTurns::holds(const Act& act) {
     const bool isTyped = act.move.kind == HeldMoves::Move::Typed;
+    if ((api.MAPI_online() & Online::Connected) == Online::Wanted) {
+        if (isTyped || (doneAlone && doneAlone->act.at != act.at)) doneAlone.reset();
+        if (isTyped) return false;
+        if (!doneAlone) doneAlone = begin(act);
+        doneAlone->act = act;
+        doneAlone->moves.forgetBefore(Clock::now() - api.times.heldTurn);
+        doneAlone->moves.add(act.move, Clock::now());
+        return false;
+    }
     Turn* turn = find(act.at);
     if (!turn || turn->isDone) {
         if (!isUnsure(act.at) && !(patchBehind(act.called) && isUnsure(*patchBehind(act.called))))
@@ -244,6 +253,15 @@ void HeldTurns::consoleHasGone() {
     forgetAll();
 }
 
+void HeldTurns::consoleHasCome() {
+    auto turn = std::exchange(doneAlone, {});
+    if (!turn) return;
+    turn->moves.forgetBefore(Clock::now() - api.times.heldTurn);
+    if (turn->moves.empty()) return;
+    ask(*turn);
+    turns.push_back(std::move(*turn));
+}
+
 // The turn's channel may have got another number since then, and the answers are about whatever stood there.
 bool HeldTurns::follows(Turn& turn) const {
     const auto place = api.image().marks.find(atChannel(turn.act), turn.owners);
@@ -271,8 +289,9 @@ bool HeldTurns::learn(const Turn& turn) {
     std::vector<ValueDifference> news;
     for (const auto& [at, told] : turn.told)
         if (const int ours = rawValue(api.image(), at); ours != *told) news.push_back({at, ours, *told});
+    // A hand that has begun before the console was back goes on from there, too.
     const auto wasChangedHere = [&](const ValueDifference& each) {
-        return agreement.handOn(each.address) == Agreement::Hand::Here;
+        return each.address != turn.act.at && agreement.handOn(each.address) == Agreement::Hand::Here;
     };
     if (agreement.stands() == Standing::Interrupted && std::ranges::any_of(news, wasChangedHere))
         return false;

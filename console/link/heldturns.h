@@ -70,6 +70,8 @@ public:
     void goOn();
     Clock::time_point due() const; // when somebody is to be told that nothing moves
     void consoleHasGone();
+    // The last turn here, if the hand is still at it, counts there as well, from where the console is.
+    void consoleHasCome();
     void forgetAll() { // it was about another session
         turns.clear();
         known.clear();
@@ -101,4 +103,5 @@ private:
     std::set<ParamAddress> known; // since the last doubt
     std::set<RecordNumber> inDoubt;
     std::vector<Turn> turns;
+    std::optional<Turn> doneAlone; // the last one while the console didn't answer
 };

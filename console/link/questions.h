@@ -57,7 +57,6 @@ public:
     void giveUpLate();
     void forgetAll();              // they were for another session, or another console
     Clock::time_point due() const; // when the answer is late
-    Clock::time_point lastAsked() const { return askedAt; }
 
 private:
     CorvanIMemAPI& api;

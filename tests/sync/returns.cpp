@@ -410,27 +410,56 @@ TEST(Return, WorkThatGotNowhereIsNotReplaced) {
     }
 }
 
-// One that is plugged in later has never heard of it. The sign may also come just before the answer.
+// The program asks for it when it starts. One that is plugged in later has never heard of the key.
 TEST(Return, TheFirstKeyMayComeBeforeTheFirstSignOfLife) {
     constexpr int ours = 0x41424344;
-    for (const auto& [plugged, isLate] : {std::pair(true, false), {true, true}, {false, false}}) {
-        SCOPED_TRACE(testing::Message() << plugged << isLate);
+    for (const bool plugged : {true, false}) {
+        SCOPED_TRACE(plugged);
         Desk desk({.handsRest = 100ms, .pulse = 10s});
-        desk.console.setValue({kInputFader, kFader, 3}, 700);
+        const wire::Address fader{kInputFader, kFader, 3};
+        desk.console.setValue(fader, 700);
         desk.api->agreement().beginUntouched();
         if (!plugged) desk.toConsole.cut(1h);
-        if (isLate) desk.toConsole.become({.delay = 20ms});
         desk.switchOn();
+        desk.api->MAPI_lookForConsole();
+        EXPECT_EQ(eventually([&] { return desk.api->fullyOnline(); }, plugged ? 5000 : 200), plugged);
         desk.set(name.element, name.parameter, name.channel, ours);
-        if (!isLate) desk.quiet();
-        if (!plugged) eventually([] { return false; }, 200);
+        desk.notch(fader, 1);
+        desk.awaitOutbox();
         desk.toConsole.cut(0ms);
         desk.console.sayAlive();
         EXPECT_TRUE(eventually([&] { return desk.api->MAPI_online() & (Online::Apart | Online::InStep); }));
         EXPECT_EQ(bool(desk.api->MAPI_online() & Online::Apart), !plugged);
         EXPECT_EQ(desk.value(name.element, name.parameter, name.channel), ours);
         EXPECT_EQ(desk.console.value(name) == ours, plugged);
-        EXPECT_EQ(desk.value(kInputFader, kFader, 3) == 700, plugged);
+        EXPECT_EQ(desk.console.value(fader), plugged ? 701 : 700);
+    }
+}
+
+// It may hear all the same: only the cable from it is out, or that was just plugged in. Its user has pulled
+// down the faders meanwhile.
+TEST(Return, AConsoleThatDoesNotAnswerIsToldNothing) {
+    constexpr wire::Address fader{kInputFader, kFader, 3};
+    for (const bool goesOn : {true, false}) {
+        SCOPED_TRACE(goesOn);
+        Show show;
+        show.api->switchOnline(0, Online::Answers);
+        show.console.meanwhile([&] { pullDown(show.store.memory()); });
+        show.console.forget();
+        show.notch(fader, 1);
+        EXPECT_EQ(show.value(kInputFader, kFader, 3), 601) << "who works on meanwhile sees it";
+        if (!goesOn) {
+            show.set(kInputOn, kChannelOn, 5, 0);
+            const MemLocker lock(*show.api);
+            show.library(0).Recall(0, 0, 1, Change::All);
+        }
+        show.awaitOutbox();
+        EXPECT_EQ(show.told(), QList<QByteArray>());
+        show.api->document().consoleResponded();
+        if (goesOn) show.notch(fader, 1);
+        show.quiet();
+        EXPECT_EQ(show.console.value(fader), goesOn ? 2 : 0) << "from where it is";
+        EXPECT_EQ(show.is(Online::Apart), !goesOn) << show.line();
     }
 }
 

@@ -367,9 +367,6 @@ TEST(StoredScenes, AConsoleThatIsNotHeardKeepsItsScenes) {
     desk.act([](CLibraryBase& scenes) { scenes.Store(0, 0, 1, Change::All); });
     desk.quiet();
     EXPECT_EQ(desk.there(), (Scenes{{1, 100}, {2, 200}}));
-    desk.act([](CLibraryBase& scenes) { scenes.Recall(0, 0, 1, Change::All); });
-    desk.quiet();
-    EXPECT_EQ(desk.console.value(theFader), 100) << "the show goes on";
 }
 
 // On a slow cable it takes an hour until the last scene has been compared again.

@@ -87,8 +87,6 @@ void Agreement::linkChanged(bool up) {
     asking.linkChanged();
     const ApiLocker lock(api.mutex());
     if (!up) return interrupted();
-    // The console wasn't there yet, unless its answer is still on its way.
-    if (!heard && Clock::now() > api.questions().lastAsked() + api.times.handsRest) wasNotHeard();
     if (standing == Standing::Interrupted) {
         api.document().DSL_keepOlderFile();
         ledger.askFirst(kSounding, Hand::Taken, {}); // at once: it tells whether the console has begun anew
@@ -352,18 +350,11 @@ void Agreement::cuesMayDiffer() {
     reconsider();
 }
 
-bool Agreement::mayComeYet() const {
-    if (api.fullyOnline() || !(api.MAPI_online() & Online::Wanted) || asking.isSilent()) return false;
-    TMIDIProxyInOut* const port = api.MAPI_ioProxy(0);
-    return port && !port->portIdentity(1).isNull();
-}
-
 void Agreement::touch(const SharedItem& item, Hand by) {
     // What is done before the console's mix has come begins no session of its own if the console hears it: it
     // is a part of that mix.
-    const bool isThere = api.fullyOnline(), isHeard = isThere && !asking.isUnheard();
-    const bool isInAdvance =
-        standing == Standing::Blank && !isEntry(item) && by == Hand::Here && (isHeard || mayComeYet());
+    const bool isHeard = api.fullyOnline() && !asking.isUnheard();
+    const bool isInAdvance = standing == Standing::Blank && !isEntry(item) && by == Hand::Here && isHeard;
     if (isInAdvance) by = Hand::Taken;
     if (isApart()) return;
     if (by == Hand::Here || by == Hand::File) {
@@ -381,7 +372,6 @@ void Agreement::touch(const SharedItem& item, Hand by) {
     if (address) ledger.overtake(*address, by);
     ledger.touch(item, by, Clock::now());
     if (isInAdvance) lastDone = ledger.touches();
-    if (isInAdvance && !isThere && !asking.awaitsSign()) api.questions().ask();
     // A command isn't kept by either side.
     const bool isKept = address && !isTrigger(address->module, address->parameter);
     if (isKept && by == Hand::Here) ledger.want(*address, valueHere(*address));

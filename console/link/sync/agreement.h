@@ -227,9 +227,6 @@ private:
     void askForLevels(Clock::time_point now);
     void releaseSelectKeys();
     bool isOwnConsole() const;
-    // Before its first sign of life a console may be there all the same, until it leaves a question
-    // unanswered.
-    bool mayComeYet() const;
     void touch(const SharedItem& item, Hand by);
     // The console's messages explain why the mix differs. But once something was missed, it may be another
     // console's.

@@ -49,9 +49,8 @@ public:
     bool isBehind() const;
     // The answer should have come by now. Whatever else the console has told may have got lost with it.
     bool isOverdue() const { return Clock::now() > expectedBy || isSilent(); }
-    bool awaitsSign() const { return silentSince.has_value(); } // since it was asked for something
-    bool isSilent() const;                                      // and should have come by now
-    void packetCame();                                          // of any record
+    bool isSilent() const; // since it was asked for something
+    void packetCame();     // of any record
     // Somebody has asked the console for something. Nothing else comes while its first message takes its
     // time.
     void asked(std::chrono::steady_clock::duration firstTakes = {});

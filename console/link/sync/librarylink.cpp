@@ -247,10 +247,7 @@ void LibraryLink::forgetStores() {
 
 bool LibraryLink::sendCommand(std::string_view name, int library, std::initializer_list<int> operands) {
     const TBulkBlockInfo* const block = findBulkBlockByKind(library);
-    // A console that isn't heard may still hear: live control goes on, but its entries are left alone, as
-    // nobody was asked about them.
-    const bool isLive = name == command::recall || name == command::undoRecall;
-    if (!block || !(isLive || api.fullyOnline())) return false;
+    if (!block || !api.fullyOnline()) return false;
     api.send(libraryCommand(api.midiCommunicationChannel(), name, block->name, operands));
     return true;
 }

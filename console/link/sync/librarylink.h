@@ -89,7 +89,7 @@ public:
     // Neither side repeats the other's undo any more. The console hasn't heard of the last store or recall
     // here, and would take back another one.
     void forgetUndo();
-    // Forgets the stores alone, after an outage: the console was still sent recalls, but no stores.
+    // Forgets the stores alone, after an outage. A recall from before that may be the last one there, too.
     void forgetStores();
 
 private:
