@@ -220,10 +220,14 @@ HeldTurns::Clock::time_point HeldTurns::due() const {
     return due;
 }
 
-void HeldTurns::goOn() {
+void HeldTurns::dropLate() {
     for (Turn& each : turns)
         if (each.moves.forgetBefore(Clock::now() - api.times.heldTurn))
             tellThatItStays(each, "the console has yet to answer");
+}
+
+void HeldTurns::goOn() {
+    dropLate();
     const auto isHeardOf = [this](const Turn& each) {
         return each.question ? api.questions().isOver(*each.question) : !api.movingFaders().hasYetToRecall();
     };

@@ -66,6 +66,9 @@ public:
 
     // A value from the console. True when it isn't for the memory.
     bool take(const ParamAddress& at, int value, const Questions::Answer& its);
+    // Moves that have waited for too long. Their user is told, also by whoever looks while a long record
+    // comes.
+    void dropLate();
     // Called when questions are over, when the console has done a recall, and when due() has come.
     void goOn();
     Clock::time_point due() const; // when somebody is to be told that nothing moves

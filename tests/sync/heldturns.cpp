@@ -428,6 +428,38 @@ TEST(HeldTurns, AddUpToNoLeap) {
     }
 }
 
+// Whoever waits for a long record can't see to the hand.
+TEST(HeldTurns, AreNamedInTimeWhileARecordIsAwaited) {
+    Stage stage(0, Stage::hasty);
+    stage.fromConsole.cut(1h);
+    stage.console.forget();
+    stage.api->agreement().messageLost();
+    EXPECT_TRUE(stage.console.waitForMessages(1));
+    stage.notch(-10);
+    const auto isTold = [&] { return stage.api->document().notice().contains("stays as it is"); };
+    EXPECT_TRUE(eventually(isTold, 3000));
+    EXPECT_EQ(stage.levelThere(), Stage::open);
+}
+
+// The mix itself waits until the hand rests, which may take all evening.
+TEST(HeldTurns, DoNotHideWhatTheConsolesUserHasMovedInABreak) {
+    Stage stage(1 / 25'000.0);
+    {
+        const MemLocker lock(*stage.api);
+        stage.api->agreement().compareMix(); // and learn how slow the line is
+    }
+    stage.api->agreement().comparer().wake();
+    stage.quiet();
+    stage.console.setValue(Stage::other, Stage::closed);
+    stage.api->agreement().messageLost();
+    const QDeadlineTimer end(20s);
+    while (stage.levelHere(Stage::other) != Stage::closed && !end.hasExpired()) {
+        stage.notch(-1);
+        eventually([] { return false; }, 100);
+    }
+    EXPECT_EQ(stage.levelHere(Stage::other), Stage::closed);
+}
+
 // The console's user has moved it before the question gets there, so the answer is about another one.
 TEST(HeldTurns, GoAlongWithTheirChannel) {
     constexpr int moved = Stage::channel + 5;

@@ -280,6 +280,29 @@ TEST(StoredScenes, AStoreThatIsTakenBackMakesTheScenesBeforeNoCommonOne) {
     }
 }
 
+// Over a MIDI cable the scene from before would take seconds, in which no key is heard.
+TEST(StoredScenes, TheListTakesTheLastStoreBackWithoutSendingAScene) {
+    for (const bool isLast : {true, false}) {
+        SCOPED_TRACE(isLast ? "the last store" : "the console's user has stored since");
+        Evening desk;
+        desk.share({{1, 100}, {4, 400}});
+        desk.set(kInputFader, kFader, 3, 50);
+        desk.entry(4).setProperty("lib_store", 0);
+        desk.quiet();
+        if (!isLast) desk.storeThere(1, 150);
+        desk.quiet();
+        const Scenes stored = desk.there();
+        for (const int level : {400, 50, 400}) {
+            desk.entry(4).setProperty("lib_undo", true);
+            desk.quiet();
+            EXPECT_EQ(desk.here()[4], level);
+            EXPECT_EQ(desk.api->libraryLink().hasPending(), !isLast);
+            EXPECT_EQ(desk.there(), isLast ? (Scenes{{1, 100}, {4, level}}) : stored);
+            EXPECT_TRUE(!isLast || desk.line().empty()) << desk.line();
+        }
+    }
+}
+
 // The entry that was loaded here is only about to replace the console's.
 TEST(StoredScenes, AStoreCanBeTakenBackThereUntilTheSceneFromHereHasCome) {
     Evening desk;

@@ -35,6 +35,8 @@ public:
     virtual bool StoreEntry(int entry, int variant) = 0;
     virtual bool RecallEntry(int entry, int variant) = 0;
     virtual bool ClearEntry(int entry) = 0;
+    // Takes the last store of the entry back, if that brings back just this; once more does it again.
+    virtual bool StoreUndo(int, const QByteArray&) { return false; }
     // Takes the last recall of the entry back; once more does it again.
     virtual bool RecallUndo() = 0;
     virtual bool CanUndoRecall() const = 0;
@@ -162,6 +164,7 @@ public:
     bool StoreEntry(int entry, int variant) override;
     bool RecallEntry(int entry, int variant) override;
     bool ClearEntry(int entry) override;
+    bool StoreUndo(int entry, const QByteArray& before) override;
     bool RecallUndo() override;
     bool CanUndoRecall() const override;
     bool Reorder(int first, const QList<int>& from) override;

@@ -137,8 +137,9 @@ bool CCorvanLibInfoBase::restore(Content& kept) {
     if (!accessor->MayChange()) return false;
     const auto shown = accessor->RowItems(entry);
     const QByteArray record = std::exchange(kept.record, content().record);
-    const bool restored =
-        record.isEmpty() ? accessor->ClearEntry(entry) : accessor->ImportData(entry, record);
+    const bool restored = record.isEmpty()
+                              ? accessor->ClearEntry(entry)
+                              : accessor->StoreUndo(entry, record) || accessor->ImportData(entry, record);
     if (kept.isEdit) kept.live = accessor->EntryChanged(entry, shown, &kept.live);
     accessor->ContentsReplaced(entry);
     return restored;

@@ -104,7 +104,6 @@ void Ledger::interrupted(unsigned after, unsigned upTo, Time now) {
         state.wanted.reset();
     }
     failing.clear();
-    perByte = {}; // the next cable may be another one
 }
 
 void Ledger::doubtEntries(Time now) {

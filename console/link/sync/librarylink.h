@@ -86,6 +86,10 @@ public:
     // Entries that the user has moved are pending, too.
     MovedEntries& movedEntries() { return moved; }
 
+    // Whether this was the console's last store, as far as anybody here knows.
+    bool wasStoredLast(int kind, int entry) const {
+        return kind == kSceneLibrary && lastStore && lastStore->contains(entry) && lastStore->count() == 1;
+    }
     // Neither side repeats the other's undo any more. The console hasn't heard of the last store or recall
     // here, and would take back another one.
     void forgetUndo();
