@@ -41,6 +41,20 @@ QString listed(QStringList names, qsizetype most) {
     return more > 0 ? QStringLiteral("%1 and %2 more").arg(all).arg(more) : all;
 }
 
+// What stands in these places since they were shown. A question about a single one names that anyway.
+QString newsOf(const Places& then, const Places& now) {
+    QStringList names;
+    for (const LibraryPlace& each : now) {
+        const auto isIt = [&](const LibraryPlace& shown) {
+            return shown.number == each.number && shown.record == each.record;
+        };
+        if (each.record.isEmpty() || std::ranges::any_of(then, isIt)) continue;
+        names << QString::asprintf("#%03d", each.number) + " \"" + each.title.trimmed() + '"';
+    }
+    const bool isNamed = now.size() == 1 || names.isEmpty();
+    return "That has changed meanwhile" + (isNamed ? "." : ": " + listed(names, 8) + '.');
+}
+
 // Names what the console holds beside what is seen here. Both go, and UNDO sends the one from here.
 QString warningOf(const Places& places, EntryAct act) {
     const bool isOne = places.size() == 1;
@@ -107,6 +121,6 @@ bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, boo
         if (isSameMix && !isDoubted && std::ranges::equal(seen, shown, asShown)) return true;
         news = !isSameMix  ? "Something was recalled or stored meanwhile, or channels have moved."
                : isDoubted ? ""
-                           : "That has changed meanwhile.";
+                           : newsOf(seen, shown);
     }
 }

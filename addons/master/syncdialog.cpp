@@ -62,7 +62,11 @@ constexpr struct {
 TDocuSaveLoad* sessionOf(const IMemAPI& memory) { return dynamic_cast<TDocuSaveLoad*>(memory.MAPI_qself()); }
 
 bool isUsed(const QObject& entry) { return entry.property("lib_valid").toBool(); }
-bool isAnotherThere(const QObject& entry) { return !entry.property("lib_title_there").toString().isNull(); }
+bool isUnsure(const QObject& entry) { return entry.property("lib_unsure").toBool(); }
+bool isAnotherThere(const QObject& entry) {
+    return entry.property("lib_changed_there").toBool() ||
+           !entry.property("lib_title_there").toString().isNull();
+}
 
 // The numbers of those here of which this is true.
 LibraryEntries entriesIn(IMemAPI& memory, const std::function<bool(const QObject&)>& isMeant) {
@@ -80,10 +84,29 @@ LibraryEntries entriesIn(IMemAPI& memory, const std::function<bool(const QObject
     return all;
 }
 
+// The console's entries, once they were counted, as they are by now. What its user does online is done here
+// as well, or has made another one of the entry here.
+LibraryEntries upToDate(IMemAPI& memory, LibraryEntries counted) {
+    if (!isLinked(memory)) return counted;
+    LibraryEntries known = entriesIn(memory, [](const QObject& entry) {
+        return !isUnsure(entry) || entry.property("lib_missing").toBool();
+    });
+    LibraryEntries there = entriesIn(memory, [](const QObject& entry) {
+        return isUsed(entry) && (!isUnsure(entry) || isAnotherThere(entry));
+    });
+    for (const auto& kind : kinds) {
+        std::vector<int> open, all;
+        std::ranges::set_difference(counted[kind.library], known[kind.library], std::back_inserter(open));
+        std::ranges::set_union(open, there[kind.library], std::back_inserter(all));
+        counted[kind.library] = std::move(all);
+    }
+    return counted;
+}
+
 // Whether the console has entries of which nobody knows if they are the same as here.
 bool mayDiffer(IMemAPI& memory, const LibraryEntries& there) {
     const auto isUnknown = [linked = isLinked(memory)](const QObject& entry) {
-        return isUsed(entry) && !isAnotherThere(entry) && (!linked || entry.property("lib_unsure").toBool());
+        return isUsed(entry) && !isAnotherThere(entry) && (!linked || isUnsure(entry));
     };
     return std::ranges::any_of(entriesIn(memory, isUnknown), [&](const auto& unknown) {
         const auto found = there.find(unknown.first);
@@ -241,16 +264,20 @@ bool AskUser2Sync::mayStart() {
 // while the question stands. What the console had before a silence says nothing any more.
 void AskUser2Sync::handle_onlineChanged(bool) {
     if (!isVisible()) return;
-    if (consoleAnswers(*memory())) return countThere();
-    counting.request_stop();
-    consoleHasMix.reset();
-    consoleEntries.reset();
+    if (consoleAnswers(*memory())) {
+        countThere();
+    } else {
+        counting.request_stop();
+        consoleHasMix.reset();
+        consoleEntries.reset();
+    }
     showConsequence();
 }
 
 bool AskUser2Sync::thereIsAMix() const { return consoleHasMix.value_or(isLinked(*memory())); }
 
 // What the console's user stores while the two are apart is told by no one, so it is counted again and again.
+// Online that would keep all else from being compared.
 void AskUser2Sync::countThere() {
     IMemAPIxtnd* const extended = memory()->MAPI_xtnd(nullptr);
     if (!extended || isCounting || (isLinked(*memory()) && thereIsAMix() && consoleEntries)) return;
@@ -289,7 +316,8 @@ QString AskUser2Sync::consequence() const {
     if (comesAnyway()) return "Online the console's mix comes by itself.\nScenes and presets stay.";
     const bool sends = toConsole->isChecked(), withLibraries = libraries->isChecked();
     const auto here = withLibraries ? std::optional(entriesIn(*memory(), isUsed)) : std::nullopt;
-    const auto there = withLibraries ? consoleEntries : std::nullopt;
+    const auto there =
+        withLibraries && consoleEntries ? std::optional(upToDate(*memory(), *consoleEntries)) : std::nullopt;
     QStringList told;
     if (QString why = memory()->MAPI_qself()->property("difference").toString();
         !why.isEmpty() && memory()->MAPI_online() & Online::Apart)

@@ -59,6 +59,10 @@ public:
         desk.console.command(command, "SCENE___", {scene, wholeMix});
         rest();
     }
+    void pullCable() {
+        do rest(), desk.loseConsole();
+        while (desk.api->fullyOnline());
+    }
     // A guest may neither store nor recall.
     void logIn(bool guest) {
         for (int key = kUK_CurrentScene_Load; key <= kUK_LibraryList_Store_Clear; ++key)
@@ -166,11 +170,11 @@ public:
         partOf<QAbstractButton>(*master, key).click();
         settle();
     }
-    void reSynchronize(bool toConsole) {
+    void reSynchronize(bool toConsole, const std::function<void(QDialog&)>& answer = &QDialog::accept) {
         const auto dialog = open(*masterAddOn.get(), kReSynchronize, false);
         partOf<QAbstractButton>(*dialog, toConsole ? "pc2console_item" : "console2pc_item").setChecked(true);
         partOf<QAbstractButton>(*dialog, "allLibs_item").setChecked(true);
-        QTimer::singleShot(0, dialog.get(), [&] { static_cast<QDialog&>(*dialog).accept(); });
+        QTimer::singleShot(0, dialog.get(), [&] { answer(static_cast<QDialog&>(*dialog)); });
         masterAddOn->editorExtensionsOf(dialog.get(), nullptr)->runModal();
         rest();
     }

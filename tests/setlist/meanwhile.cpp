@@ -93,3 +93,36 @@ TEST_F(OpenQuestion, IsPutAgainWhenAnotherMixSounds) {
         EXPECT_TRUE(record(kSceneLibrary, 2) == scene && record(kInputEQLibrary, preset) == equalizer);
     }
 }
+
+// Both have another first scene, and the second one is only here. Of a copy there, the editor makes one of
+// its own first scene, until the console's has come.
+TEST_F(OpenQuestion, OfReSynchronizeNamesWhatTheConsolesUserMakesMeanwhile) {
+    pullCable();
+    desk.console.meanwhile([&] {
+        CMixerMemory& theirs = desk.store.memory();
+        theirs.SetValueOf(kInputFader, 0, kFader, 777, Change::None);
+        theirs.library(kSceneLibrary)->Store(0, 0, 1, Change::None);
+        theirs.library(kSceneLibrary)->EditClear(2, true, Change::None);
+    });
+    desk.api->document().consoleResponded();
+    rest();
+    reSynchronize(true, [&](QDialog& question) {
+        const auto names = [&](const char* scenes) {
+            return eventually([&] {
+                desk.api->document().consoleResponded();
+                return partOf<QLabel>(question, "replaced_item")
+                    .text()
+                    .contains(QString("The console loses %1.").arg(scenes));
+            });
+        };
+        EXPECT_TRUE(names("scene #001"));
+        desk.fromConsole.become({.secondsPerByte = 1 / 3125.});
+        desk.console.command("LibStr__", "SCENE___", {2, wholeMix});
+        EXPECT_TRUE(names("scenes #001, #002"));
+        desk.console.command("LibCpy__", "SCENE___", {1, 0, 0});
+        desk.console.command("LibPst__", "SCENE___", {0, 0, 6});
+        EXPECT_TRUE(names("scenes #001, #002, #006"));
+        desk.fromConsole.become({});
+        question.reject();
+    });
+}

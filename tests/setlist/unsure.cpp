@@ -49,6 +49,24 @@ TEST(TwoShows, TheListAsksBeforeItGetsAtAnEntryThatMayBeAnotherThere) {
     }
 }
 
+// Each side has another first scene, and the console's sounds.
+TEST(TwoShows, TheMasterWindowNamesTheSceneThatSounds) {
+    SetList s;
+    s.meetConsole();
+    s.consoleDoes("LibStr__", 1);
+    s.pullCable();
+    s.desk.console.meanwhile([&] {
+        CMixerMemory& theirs = s.desk.store.memory();
+        theirs.SetValueOf(kInputFader, 3, kFader, 700, Change::None);
+        theirs.library(kSceneLibrary)->Store(0, 0, 1, Change::None);
+        theirs.library(kSceneLibrary)->SetEntryTitle(1, "Segen", Change::None);
+    });
+    s.desk.api->document().consoleResponded();
+    s.rest();
+    s.consoleDoes("LibRcl__", 1);
+    EXPECT_EQ(partOf<QLabel>(s.masterWindow(), "scene_name").text().trimmed(), "Segen");
+}
+
 namespace {
 
 constexpr wire::Address kLevel{kInputFader, kFader, 0};
@@ -134,10 +152,6 @@ private:
             theirs.library(kSceneLibrary)->Store(0, 0, scene, Change::None);
             theirs.library(kSceneLibrary)->SetEntryTitle(scene, std::to_string(1000 + levels), Change::None);
         });
-    }
-    void pullCable() {
-        do rest(), desk.loseConsole();
-        while (desk.api->fullyOnline());
     }
     void storeInABreak(int scene) {
         pullCable();

@@ -90,8 +90,47 @@ TEST(Return, OfAConsoleWithAnInitialMixIsNotFollowed) {
         EXPECT_EQ(show.is(Online::Apart), c.isInitial) << show.line();
         EXPECT_EQ(show.value(kInputFader, kFader, 3) == 600, c.isInitial);
         if (c.isInitial) {
-            EXPECT_EQ(show.line(), "the console came back empty: Re-Synchronize tells what it has by now");
+            EXPECT_TRUE(show.line().ends_with("empty: Re-Synchronize tells what it has by now"));
         }
+    }
+}
+
+// An evening that begins at scene 000 has a full mix there.
+TEST(Return, AFullMixIsNotCalledEmpty) {
+    const struct {
+        const char* story;
+        std::function<void(Show&)> before, meanwhile;
+    } cases[] = {
+        {"it is stored here", [](Show&) {},
+         [](Show& show) {
+             const MemLocker lock(*show.api);
+             show.library(kSceneLibrary).Store(0, 0, 1, Change::All);
+         }},
+        {"a recall is taken back there",
+         [](Show& show) {
+             show.console.command("LibRcl__", "SCENE___", {1, kLiveRecords});
+         },
+         [](Show& show) {
+             show.console.meanwhile(
+                 [&] { show.store.memory().library(kSceneLibrary)->RecallUndo(Change::None); });
+         }},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.story);
+        Show show;
+        show.console.meanwhile([&] {
+            recallThere(show.store.memory(), 0);
+            show.mix(600);
+        });
+        EXPECT_EQ(show.synchronise(false), S_OK);
+        c.before(show);
+        show.quiet();
+        show.api->switchOnline(0, Online::Answers);
+        c.meanwhile(show);
+        show.api->document().consoleResponded();
+        show.quiet();
+        EXPECT_TRUE(show.is(Online::Apart));
+        EXPECT_TRUE(show.line().starts_with("the console came back at scene 000")) << show.line();
     }
 }
 

@@ -108,3 +108,15 @@ TEST(EntryQuestion, AsksAgainWhenTheConsoleHoldsAnotherThanItHasNamed) {
         EXPECT_EQ(user.said.size(), c.questions);
     }
 }
+
+TEST(EntryQuestion, NamesWhatHasComeToOneOfSeveralPlacesMeanwhile) {
+    ScriptedDialogs user;
+    user.answers = {UserDialogs::Yes, UserDialogs::Yes};
+    QWidget window;
+    const LibraryPlace empty{.number = 10}, taken{.number = 10, .record = "Theirs", .title = "Taufe  "},
+        same{.number = 11, .record = "Ours", .title = "Amen"};
+    const auto places = [&] { return std::vector{user.said.isEmpty() ? empty : taken, same}; };
+    EXPECT_TRUE(confirmEntryAct(&window, EntryAct::Store, "Go on?", true, places));
+    ASSERT_EQ(user.said.size(), 2);
+    EXPECT_TRUE(user.said.back().contains("That has changed meanwhile: #010 \"Taufe\".\n\n2 of 2 hold"));
+}

@@ -342,13 +342,15 @@ TEST_F(SyncDialog, NamesWhatTheConsolesUserStoresWhileTheQuestionStands) {
     face().runModal();
 }
 
-// Both have scenes 1 to 3. The second is another one there, and the third wasn't compared.
+// Both have scenes 1 to 3. The second is another one there, and the third wasn't compared. Since they were
+// counted, the console's user has stored over 4, which was only here, and to 5, which was done here as well.
 TEST_F(SyncDialog, NamesWhatIsAnotherUnderTheSameNumber) {
-    link.scenes = std::vector<QObject>(4);
-    for (int number = 1; number < 4; ++number) {
+    link.scenes = std::vector<QObject>(6);
+    for (int number = 1; number < 6; ++number) {
         QObject& scene = link.scenes[std::size_t(number)];
         scene.setProperty("lib_valid", true);
-        scene.setProperty("lib_unsure", number > 1);
+        scene.setProperty("lib_unsure", number > 1 && number < 5);
+        scene.setProperty("lib_changed_there", number == 4);
         if (number == 2) scene.setProperty("lib_title_there", "Segen");
     }
     link.there = {{kSceneLibrary, {1, 2, 3}}};
@@ -359,7 +361,7 @@ TEST_F(SyncDialog, NamesWhatIsAnotherUnderTheSameNumber) {
         };
         QTimer hand;
         hand.callOnTimeout([&] {
-            if (says(" loses scene #002.\nEntries under the same number may differ."))
+            if (says(" loses scenes #002, #004.\nEntries under the same number may differ."))
                 static_cast<QDialog&>(*dialog).reject();
         });
         hand.start(1);

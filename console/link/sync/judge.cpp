@@ -189,8 +189,10 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
         const bool beganAnew = item == SharedItem(kSounding) && differences.front().theirs == kInitialScene &&
                                !agreement.isExplained();
         if (item != SharedItem(kMix) && !beganAnew) return ledger.askOnlyFor(kMix, Clock::now());
-        agreement.part(
-            QStringLiteral("the console came back empty: Re-Synchronize tells what it has by now"));
+        // The number alone proves no empty mix: the console's user may have taken back a recall, or this one
+        // has stored since.
+        agreement.part(QStringLiteral("the console came back %1: Re-Synchronize tells what it has by now")
+                           .arg(beganAnew ? "at scene 000, perhaps empty" : "empty"));
         return agreement.tellOfItsMix(true);
     }
 
