@@ -22,6 +22,8 @@ struct Show : Desk {
             for (const int scene : {1, 2}) {
                 mix(scene * 100);
                 store.memory().library(0)->Store(0, 0, scene, Change::None);
+                store.memory().library(0)->SetEntryTitle(scene, scene == 1 ? "First" : "Second",
+                                                         Change::None);
             }
             mix(600);
         });
@@ -209,6 +211,31 @@ TEST(Return, ARecallRightBeforeABreakHoldsUpNothing) {
         const bool isFollowed = isHeard && next;
         EXPECT_EQ(show.is(Online::Apart), !isFollowed) << show.line();
         EXPECT_EQ(show.value(kInputFader, kFader, 3), isFollowed ? 200 : 100);
+    }
+}
+
+// The console hasn't heard of it. Its own mix would stand under a number and a title that aren't its.
+TEST(Return, NoMixComesWithoutItsNumber) {
+    const auto recall = [](CMixerMemory& ours) { ours.library(0)->Recall(0, 0, 1, Change::All); };
+    const auto store = [](CMixerMemory& ours) { ours.library(0)->Store(0, 0, 5, Change::All); };
+    for (const auto& [act, number, level] : {std::tuple(+recall, 1, 100), {+store, 5, 600}}) {
+        SCOPED_TRACE(number);
+        Show show;
+        show.fromConsole.become({.secondsPerByte = 1e-5});
+        show.toConsole.cut(1h);
+        {
+            const MemLocker lock(*show.api);
+            // Perhaps it has another, as after the break before.
+            show.api->agreement().mayDiffer(RecordNumber{kSceneLibrary, 1}, EntryNews::Withstood);
+            act(show.api->image());
+        }
+        eventually([] { return false; }, 50);
+        show.api->switchOnline(0, Online::Answers);
+        show.toConsole.cut(0ms);
+        show.breakFor([](CMixerMemory& theirs) { recallThere(theirs, 2); });
+        EXPECT_TRUE(show.is(Online::Apart));
+        EXPECT_EQ(show.value(kBackupLibrary, kLibLast, kSceneLibrary), number);
+        EXPECT_EQ(show.value(kInputFader, kFader, 3), level) << show.line();
     }
 }
 

@@ -231,6 +231,32 @@ TEST(StoredScenes, AStoredChannelIsTakenBackWithWhatHasCrossedIt) {
     EXPECT_EQ(desk.line(), "");
 }
 
+// He stores his own songs again and again, which is no news.
+TEST(StoredScenes, ASongThatTheConsolesUserReplacesByAnotherIsNamed) {
+    Evening desk;
+    desk.fillThere({{1, 100}, {2, 200}});
+    desk.console.meanwhile([&] {
+        CLibraryBase& theirs = *desk.store.memory().library(0);
+        theirs.SetEntryTitle(2, "Waltz", Change::None);
+        theirs.Recall(0, 0, 2, Change::None);
+    });
+    EXPECT_EQ(desk.synchronise(false), S_OK);
+    desk.quiet();
+    constexpr int walt = 0x57616C74, salt = 0x53616C74;
+    for (const auto& [command, number, title, told] :
+         {std::tuple("LibStr__", 2, walt, ""),
+          {"LibStr__", 2, salt, "Scene 2 \"Waltz\" was replaced at the console"},
+          {"LibStr__", 5, walt, ""},
+          {"LibClr__", 2, walt, "Scene 2 \"Saltz\" was cleared at the console"}}) {
+        SCOPED_TRACE(testing::Message() << command << number << told);
+        desk.api->agreement().changeNotice().forget();
+        desk.console.edit({kBackupLibraryTitle, kTitle1, kSceneLibrary}, title);
+        desk.console.command(command, "SCENE___", {number, kLiveRecords});
+        desk.quiet();
+        EXPECT_EQ(desk.api->agreement().notice().toStdString(), told);
+    }
+}
+
 // The console's user has copied scene 1 some time before, and now inserts one that only he has.
 TEST(StoredScenes, AnInsertedSceneIsTheOneThatWasCopiedOrCutLast) {
     for (const bool cut : {true, false}) {

@@ -13,6 +13,12 @@ void ChangeNotice::hitAnother(const ParamAddress& value, const ParamAddress& mea
              .arg(nameOf(value), nameOf(meant)));
 }
 
+void ChangeNotice::lost(const RecordNumber& entry, const std::string& title, bool isReplaced) {
+    tell(QStringLiteral("%1 \"%2\" was %3 at the console")
+             .arg(nameOf(entry), QString::fromStdString(title).trimmed(),
+                  isReplaced ? "replaced" : "cleared"));
+}
+
 void ChangeNotice::recalledNothing(const RecordNumber& entry) {
     tell(QStringLiteral("The recall of %1 changed nothing at the console").arg(nameOf(entry)));
 }

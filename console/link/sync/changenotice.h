@@ -13,6 +13,8 @@ public:
     void replaced(const ParamAddress& value);
     // The console had just given the channel another number.
     void hitAnother(const ParamAddress& value, const ParamAddress& meant);
+    // The console's user has stored over it, or cleared it.
+    void lost(const RecordNumber& entry, const std::string& title, bool isReplaced);
     void recalledNothing(const RecordNumber& entry); // into the console's channel or rack
     // The console's user had given its scenes other numbers before a command got there.
     void metAnother(const QString& what);

@@ -300,7 +300,9 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
     for (int entry = entries.first; entry <= entries.last && !staying.empty(); ++entry)
         before[entry] = records.read(kind, entry);
 
+    const std::string title = api.image().library(kind)->GetTitle(entries.first).value_or("");
     const bool isRepeated = isDone(act());
+    if (!moves && isRepeated && !staying.contains(entries.first)) tellLost({kind, entries.first}, title);
     if (!isRepeated) marks.replaced(space, entries.first, entries.last); // nobody knows by what
     const EntryNews news = isRepeated && known ? repeated : EntryNews::Replaced;
     putBack(records, kind, before, staying);
@@ -321,6 +323,16 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
         command.meetsAnother = isRepeated && place != number;
         if (command.meetsAnother) agreement.mayDiffer({kind, place}, EntryNews::Withstood);
     }
+}
+
+// The next save takes the last copy out of the session's file. Under its old title, an entry is only brought
+// up to date, again and again.
+void LibraryLink::tellLost(const RecordNumber& entry, const std::string& title) {
+    const CLibraryBase& entries = *api.image().library(entry.first);
+    const bool isThere = entries.IsEntryUsed(entry.second);
+    if (QString::fromStdString(title).trimmed().isEmpty()) return;
+    if (holdsNoWork(api.agreement().stands()) || (isThere && entries.GetTitle(entry.second) == title)) return;
+    api.agreement().changeNotice().lost(entry, title, isThere);
 }
 
 // Should it have been about other scenes than expected, or are none expected, these are found to differ.

@@ -270,12 +270,15 @@ LiveDifference Judge::whatIsKnownOf(const SharedItem& item, std::span<const Valu
     const auto isUnheard = [&](const ValueDifference& each) {
         return isOurs(each) && agreement.wasInBreak(ledger.lastActOn(touchedWith(item, each)));
     };
+    // All that differs then belongs to another scene than the number and the title here.
+    const bool isSceneUnheard =
+        ledger.handOn(kSounding) == Hand::Here && agreement.wasInBreak(ledger.lastActOn(kSounding));
     const bool expected = isExpected(item, differences);
     // Be it judged now, or once the console has told who it is. After a break all is compared anyway.
     if (!expected && agreement.stands() != Standing::Interrupted) ledger.suspect();
     return {.values = agreement.takenFromStranger() + int(differences.size()),
             .changedHere = std::ranges::any_of(differences, isOurs),
-            .unheard = std::ranges::any_of(differences, isUnheard),
+            .unheard = isSceneUnheard || std::ranges::any_of(differences, isUnheard),
             .single = std::holds_alternative<ParamAddress>(item),
             .times = times,
             .recall = std::ranges::any_of(differences, tellsWhatSounds, &ValueDifference::address),

@@ -421,9 +421,8 @@ Ledger::Rank Ledger::rankOf(const SharedItem& item, const State& state) {
     if (isEntry(item)) return Rank::Entry;
     const auto* const value = std::get_if<ParamAddress>(&item);
     if (!value) return Rank::Record;
-    const bool touched = state.touchedAt != Time();
-    if (*value == kSounding || (touched && tellsWhatSounds(*value))) return Rank::WhatSounds;
-    if (!touched) return Rank::Value;
+    if (tellsWhatSounds(*value)) return Rank::WhatSounds;
+    if (state.touchedAt == Time()) return Rank::Value;
     return state.urgent || state.by > Hand::Taken ? Rank::Touched : Rank::Followed;
 }
 
@@ -432,6 +431,7 @@ Ledger::Rank Ledger::rankOf(const SharedItem& item, const State& state) {
 bool Ledger::comesWithItsRecord(const SharedItem& item, const State& state,
                                 const std::set<SharedItem>& joined) const {
     if (!state.within || state.within == item || !isOpen(*state.within)) return false;
+    if (item == SharedItem(kSounding)) return false; // or the mix would come under the number of another
     return !state.urgent && (!state.actHere || joined.contains(*state.within));
 }
 

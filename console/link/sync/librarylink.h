@@ -139,6 +139,7 @@ private:
     void followEntries(int kind, EntryRange entries, const std::function<int()>& act,
                        EntryNews repeated = EntryNews::Repeated);
     void followEdit(EntryRange scenes, const std::function<int()>& act);
+    void tellLost(const RecordNumber& entry, const std::string& title);
     // The console doesn't say what an undo has taken back.
     void followUndo(std::optional<EntryRange> taken, int noted, const std::function<int()>& act,
                     EntryNews repeated = EntryNews::Repeated);
