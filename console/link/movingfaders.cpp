@@ -115,10 +115,13 @@ void MovingFaders::recalled(bool isByThisUser, bool mixWasSame) {
     api.heldTurns().doubtAll();
     using enum Recall::DoneBy;
     Recall next;
-    if (recall)
+    const auto last = std::exchange(begun, Clock::now());
+    if (recall) {
         next = {.by = recall->by == News ? Time : recall->by,
                 .earlier = std::move(recall->earlier),
                 .isAnother = recall->isAnother};
+        travels.delay(begun - last); // the console may not have begun those fades either
+    }
     const auto now = MemoryRecords(api.image()).read(kMix.first, kMix.second);
     std::vector<std::byte> before(now.size());
     if (api.image().library(kSceneLibrary)->GetUndoData(CLibraryBase::OfRecall, before) == Mem::Done) {
@@ -145,7 +148,7 @@ void MovingFaders::sendOff(std::span<const ValueDifference> differences) {
         some.insert(each.address);
         takes = std::max(takes, *fade);
     }
-    travels.replace(changed, some, later(Clock::now(), takes + api.times.handsRest), !recall);
+    travels.replace(changed, some, later(begun, takes + api.times.handsRest), !recall);
 }
 
 void MovingFaders::recalledElsewhere() {
@@ -153,6 +156,7 @@ void MovingFaders::recalledElsewhere() {
     api.heldTurns().doubtAll();
     // The other mix may come from the last recall, which has come out otherwise at the console.
     const bool isAlone = !recall || (recall->by != Recall::DoneBy::Time && recall->earlier.size() < 2);
+    begun = Clock::now();
     begin({.by = isAlone ? Recall::DoneBy::News : Recall::DoneBy::Time, .isAnother = true});
     travels = {};
     travels.maySetOff({all().begin(), all().end()}, later(begun, longest), begun);
@@ -164,7 +168,6 @@ void MovingFaders::begin(Recall next) {
     recall = std::move(next);
     sceneIsSure = true;
     ask();
-    begun = Clock::now();
 }
 
 void MovingFaders::ask() {

@@ -56,6 +56,12 @@ struct Fading : Desk {
         recallThere(2);
         quiet();
     }
+    // The fader goes there in scene 4, and scene 3 leaves it alone.
+    void storeTwiceNearLow() {
+        console.edit(fader, nearLow);
+        console.command("LibStr__", "SCENE___", {4, mix});
+        storeWithoutFades(3, nearLow);
+    }
     // Until its fader has left.
     void awaitStart() {
         EXPECT_TRUE(eventually([this] { return levelThere() > low; }));
@@ -197,11 +203,19 @@ TEST_P(ToldOrSilentFades, AreWaitedFor) {
          Fading::loud},
         {"left alone by the next recall, and both are done late",
          [](Fading& d) {
-             d.console.edit(Fading::fader, Fading::nearLow);
-             d.console.command("LibStr__", "SCENE___", {4, Fading::mix});
-             d.storeWithoutFades(3, Fading::nearLow);
+             d.storeTwiceNearLow();
              d.console.setRecallDelay(400ms);
              d.recallHere(4);
+             d.recallHere(3);
+         },
+         Fading::nearLow},
+        {"left alone by the next recall, which is done sooner",
+         [](Fading& d) {
+             d.storeTwiceNearLow();
+             d.console.setRecallDelay(600ms);
+             d.recallHere(4);
+             eventually([] { return false; }, 400);
+             d.console.setRecallDelay(250ms);
              d.recallHere(3);
          },
          Fading::nearLow},
