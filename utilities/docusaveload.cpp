@@ -112,10 +112,10 @@ int TDocuSaveLoad::DSL_appendExt(QString& name, const QString& selectedFilter) c
         return selectedFilter.contains(extension, Qt::CaseInsensitive);
     });
     const int format = chosen == extensions.end() ? 0 : int(chosen - extensions.begin());
-    const qsizetype at = extensionAt(name);
-    // "show.ktd" is the name that the user gave; "show.KTD" would be a second file.
-    if (name.mid(at).compare(extensions[format], Qt::CaseInsensitive) != 0)
-        name = name.left(at) + extensions[format];
+    // "show.ktd" is the name that the user gave, and "show.KTD.bak" a copy of "show.KTD".
+    const auto isFit = [&] { return name.endsWith(extensions[format], Qt::CaseInsensitive); };
+    for (qsizetype at; !isFit() && (at = extensionAt(name)) < name.size();) name.truncate(at);
+    if (!isFit()) name += extensions[format];
     return format;
 }
 

@@ -123,9 +123,18 @@ QString UserDialogs::password(QWidget* parent, const QString& caption, const QSt
 QString UserDialogs::fileToSave(QWidget* parent, const QString& caption, const QString& name,
                                 const QString& filter, QString* chosenFilter) {
     assertMayWait();
-    // The name still gets its extension, so whoever calls asks before it overwrites.
-    return chosen(QFileDialog::getSaveFileName(parent, caption, QDir(lastFolder()).filePath(name), filter,
-                                               chosenFilter, QFileDialog::DontConfirmOverwrite));
+    QFileDialog dialog(parent, caption, lastFolder(), filter);
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite); // the name still gets its extension
+    // Qt would take what stands between quotation marks for the name of one of several files.
+    if (auto* typed = dialog.findChild<QLineEdit*>("fileNameEdit"))
+        QObject::connect(typed, &QLineEdit::textChanged, typed, [typed](QString text) {
+            if (text.contains('"')) typed->setText(text.replace('"', '\''));
+        });
+    dialog.selectFile(name);
+    if (dialog.exec() != QDialog::Accepted) return {};
+    if (chosenFilter) *chosenFilter = dialog.selectedNameFilter();
+    return chosen(dialog.selectedFiles().value(0));
 }
 
 QString UserDialogs::fileToOpen(QWidget* parent, const QString& caption, const QString& filter,

@@ -306,9 +306,11 @@ void AskUser2Sync::showConsequence() {
     buttons->button(isHarmless ? QDialogButtonBox::Ok : QDialogButtonBox::Cancel)->setDefault(true);
 }
 
-// Whoever has chosen nothing else than was proposed needn't wait for a transfer.
+// Whoever has chosen nothing else than was proposed needn't wait for a transfer, unless the mixes were found
+// to differ and to stay so.
 bool AskUser2Sync::comesAnyway() const {
-    return isProposed && isLinked(*memory()) && toPc->isChecked() && !libraries->isChecked();
+    const bool agrees = memory()->MAPI_online() & (Online::InStep | Online::Comparing | Online::MixAgrees);
+    return isProposed && isLinked(*memory()) && agrees && toPc->isChecked() && !libraries->isChecked();
 }
 
 // The console's entries may not be known yet.

@@ -179,13 +179,6 @@ QString readPatches(IMemAPI& api, const std::vector<Line>& lines, const QByteArr
     return unknown.isEmpty() ? QString() : tr("unknown sources were left out: %1.").arg(unknown.join(", "));
 }
 
-// Half a row would give its channel another name.
-QByteArray wholeRowsOf(const QByteArray& content, const QByteArray& rest) {
-    const auto endsRow = [](char c) { return c == '\r' || c == '\n'; };
-    if (endsRow(rest.front())) return content;
-    return content.first(std::find_if(content.rbegin(), content.rend(), endsRow).base() - content.begin());
-}
-
 // ---- What would change
 
 bool isPatch(const ParameterChange& change) {
@@ -224,11 +217,11 @@ QStringList textsOf(IMemAPI& api, const std::vector<ParameterChange>& changes) {
 
 std::span<const File> files() {
     static const File all[] = {
-        {"INNAME.CSV", "IN,NAME", 489, names<0, 48>},
-        {"STNAME.CSV", "ST,NAME", 89, names<48, 8>},
-        {"FXNAME.CSV", "FX,NAME", 89, names<56, 8>},
-        {"INPATCH.CSV", "IN PATCH,SOURCE", 2503, inputPatches},
-        {"OUTPATCH.CSV", "OUT PATCH,SOURCE", 1525, outputPatches},
+        {"INNAME.CSV", "IN,NAME", names<0, 48>},
+        {"STNAME.CSV", "ST,NAME", names<48, 8>},
+        {"FXNAME.CSV", "FX,NAME", names<56, 8>},
+        {"INPATCH.CSV", "IN PATCH,SOURCE", inputPatches},
+        {"OUTPATCH.CSV", "OUT PATCH,SOURCE", outputPatches},
     };
     return all;
 }
@@ -248,8 +241,13 @@ QByteArray written(IMemAPI& api, const File& file) {
 }
 
 QString read(IMemAPI& api, const File& file, QByteArray content, std::vector<ParameterChange>& changes) {
-    // Each program ends its lines in its own way.
+    // Each program ends its lines in its own way, and spreadsheets begin with a byte order mark. Where
+    // numbers have a decimal comma, they separate by semicolons.
+    if (content.startsWith("\xEF\xBB\xBF")) content.remove(0, 3);
     QByteArrayList rows = content.replace("\r\n", "\n").replace('\r', '\n').split('\n');
+    if (rows.front().startsWith(QByteArray(file.head).replace(',', ';')))
+        for (QByteArray& row : rows)
+            if (const qsizetype at = row.indexOf(';'); at >= 0) row[at] = ',';
     if (!rows.takeFirst().startsWith(file.head))
         return tr("the first line should be \"%1\". Nothing was taken from this file.").arg(file.head);
     if (rows.join().trimmed().isEmpty()) return {};
@@ -259,13 +257,16 @@ QString read(IMemAPI& api, const File& file, QByteArray content, std::vector<Par
 
 QString importFrom(IMemAPI& api, const QString& folder,
                    const std::function<Patches(const QStringList& changes)>& ask) {
-    QStringList failures;
+    QStringList failures, expected;
     std::vector<ParameterChange> changes;
     bool any = false;
     for (const File& file : files()) {
-        QFile source(QDir(folder).filePath(file.name));
-        if (!source.exists()) continue;
+        expected << file.name;
+        // A spreadsheet may have saved "INNAME.csv" beside it: the newest counts.
+        const QFileInfoList found = QDir(folder).entryInfoList({file.name}, QDir::Files, QDir::Time);
+        if (found.isEmpty()) continue;
         any = true;
+        QFile source(found.front().filePath());
         const auto tell = [&](const QString& failure) {
             if (!failure.isEmpty()) failures << QString("%1: %2").arg(file.name, failure);
         };
@@ -273,14 +274,11 @@ QString importFrom(IMemAPI& api, const QString& folder,
             tell(tr("it can't be read: %1").arg(reason));
             continue;
         }
-        QByteArray content = source.read(file.largest);
-        const QByteArray rest = source.read(file.largest);
-        const bool isTooLong = !rest.trimmed().isEmpty();
-        if (isTooLong) content = wholeRowsOf(content, rest);
-        tell(read(api, file, content, changes));
-        if (isTooLong) tell(tr("it is longer than the console's files. The rest was left out."));
+        tell(read(api, file, source.readAll(), changes));
     }
-    if (!any) return tr("There are no patch files in %1.").arg(QDir::toNativeSeparators(folder));
+    if (!any)
+        return tr("There is none of these files in %1: %2.")
+            .arg(QDir::toNativeSeparators(folder), expected.join(", "));
     for (QStringList agreed, next; !(next = textsOf(api, changes)).isEmpty() && next != agreed;
          agreed = next) {
         const Patches answer = ask(next);

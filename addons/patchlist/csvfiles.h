@@ -22,7 +22,6 @@ struct Line {
 struct File {
     const char* name;
     const char* head; // the first line
-    qint64 largest;
     std::vector<Line> (*lines)(IMemAPI& api);
 };
 std::span<const File> files();

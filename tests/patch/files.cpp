@@ -158,6 +158,8 @@ TEST_F(PatchFiles, tellWhatTheyCouldntTake) {
         {"CH 2,", "CH 3,", "line 3 should begin with \"CH 2,\"", 7},
         {"\r\n", "\n", "", 1}, // as other programs end their lines
         {"\r\n", "\r", "", 1},
+        {",", ";", "", 1}, // as a spreadsheet does where numbers have a decimal comma
+        {"IN PATCH", "\xEF\xBB\xBFIN PATCH", "", 1},
         {"IN PATCH", "PATCH", "first line", 7},
         {"CH 1,AD 1", "CH 1,IN 1", "CH 1 (IN 1)", 7},
         {"CH 3,AD 3", "CH 3," + QByteArray(32, 'x'), "line 4 is too long", 1},
@@ -172,8 +174,11 @@ TEST_F(PatchFiles, tellWhatTheyCouldntTake) {
         EXPECT_EQ(told.isEmpty(), !*each.told);
         EXPECT_EQ(desk.get(in, 0), each.channel1);
     }
+    write("INPATCH.csv", good); // a spreadsheet's own, which is newer
+    EXPECT_EQ(load(), "");
+    EXPECT_EQ(desk.get(in, 0), 1);
     QDir(folder.path()).removeRecursively();
-    EXPECT_NE(load(), "");
+    EXPECT_TRUE(load().contains("INNAME.CSV, STNAME.CSV"));
     EXPECT_EQ(save().count('\n'), 4); // a line for each file
 }
 
@@ -189,18 +194,16 @@ TEST_F(PatchFiles, dontLeaveHalfOfAnOldName) {
     for (const int channel : {1, 2}) EXPECT_EQ(desk.get(rest, channel), blanks);
 }
 
-// A spreadsheet's names are longer than the console's. No channel gets the half that has room.
-TEST_F(PatchFiles, areTakenUpToTheirLastWholeRow) {
+TEST_F(PatchFiles, nameAllChannelsHoweverLongASpreadsheetsNamesAre) {
     for (const int channel : {0, 46, 47}) desk.set(name, channel, Kick);
     save();
-    const QByteArray good = content("INNAME.CSV").replace("Kick", "Drum");
-    for (const auto& [longer, last] : {std::pair("Drums\r\n", Drum), {"Drums In\r\n", Kick}}) {
+    const QByteArray good = content("INNAME.CSV");
+    for (const char* longer : {"Drums", "Drums In"}) {
         SCOPED_TRACE(longer);
         for (const int channel : {0, 46, 47}) desk.set(name, channel, Kick);
-        write("INNAME.CSV", QByteArray(good).replace("_01,Drum\r\n", QByteArray("_01,") + longer));
-        EXPECT_EQ(load().contains("INNAME.CSV: it is longer"), last == Kick);
-        EXPECT_EQ(desk.get(name, 46), Drum);
-        EXPECT_EQ(desk.get(name, 47), last);
+        write("INNAME.CSV", QByteArray(good).replace("Kick", longer));
+        EXPECT_EQ(load(), "");
+        for (const int channel : {0, 46, 47}) EXPECT_EQ(desk.get(name, channel), Drum);
     }
 }
 

@@ -139,6 +139,19 @@ TEST(HeldTurns, GoOnFromWhereTheConsoleIs) {
         }
 }
 
+// The console's user has made other parts of the channel safe, and the row here doesn't show it yet.
+TEST(HeldTurns, LeaveOtherMarksOfARowAsTheyAre) {
+    constexpr wire::Address safe{kSetupRecallSafeIn, kRecallSafeMode, Stage::channel};
+    constexpr int there = 0b11000, clicked = 0b00010;
+    Stage stage;
+    stage.console.setValue(safe, there);
+    stage.api->agreement().interrupted();
+    stage.set(safe.element, safe.parameter, safe.channel, clicked);
+    EXPECT_TRUE(eventually([&] { return stage.levelThere(safe) == (there | clicked); }))
+        << stage.levelThere(safe);
+    EXPECT_TRUE(eventually([&] { return stage.levelHere(safe) == (there | clicked); }));
+}
+
 // A loose plug has lost that the fader was closed, and nobody has noticed yet but that an answer is overdue.
 TEST(HeldTurns, AskFirstWhileAnAnswerIsOverdue) {
     Stage stage;

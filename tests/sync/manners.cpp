@@ -175,6 +175,21 @@ TEST(Manners, AnEchoIsNobodysDoing) {
     EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 3) == 100; }));
 }
 
+// Its faders travel, and it tells each step over a MIDI cable. Answers come after all that, so none is lost.
+TEST(Manners, AConsoleThatIsStillTellingIsntGone) {
+    Guest desk({.handsRest = 5ms, .question = 200ms, .pulse = 50ms});
+    desk.fromConsole.become({.secondsPerByte = 1 / 3125.0});
+    for (int level = 1; level <= 400; ++level) desk.console.edit({kInputFader, kFader, 7}, level);
+    bool seemsGone = false;
+    const auto isToldAll = [&] {
+        seemsGone |= !desk.line().empty();
+        return desk.value(kInputFader, kFader, 7) == 400;
+    };
+    EXPECT_TRUE(eventually(isToldAll));
+    EXPECT_FALSE(seemsGone);
+    EXPECT_TRUE(desk.getsGreen());
+}
+
 TEST(Manners, TheLineTellsWhyNothingIsCompared) {
     Guest desk;
     desk.console.setManner(Manner::Loads, true);

@@ -61,6 +61,7 @@ TEST(StoredScenes, TheRowOfAnotherSceneStaysHere) {
     EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, 0), 3);
     for (const auto& [name, value] : row) desk.entry(3).setProperty(name, value);
     desk.quiet();
+    EXPECT_NE(desk.entry(3).property("lib_live_title"), row[0].second) << "the console's sounds";
     const QByteArray before = desk.console.block('M', 3);
     desk.storeThere(3, 300);
     desk.quiet();

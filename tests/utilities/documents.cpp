@@ -6,11 +6,14 @@
 
 #include <gmock/gmock.h>
 
+#include <QApplication>
 #include <QDataStream>
 #include <QDir>
 #include <QFile>
 #include <QLineEdit>
 #include <QTemporaryDir>
+#include <QTest>
+#include <QTimer>
 #include <QVariant>
 
 #include <sys/stat.h>
@@ -136,15 +139,31 @@ TEST_F(Documents, AnExportLeavesNameAndState) {
 
 TEST_F(Documents, ADateOrANameBehindADotIsNoExtension) {
     for (const char* name : {"Tour 25.12", "Tour 25.13", "Band feat. Anna", "Gala St.Anna", "Gala St.Martin",
-                             "show.txt", "show."}) {
+                             "show.txt", "show.", "late.KTD.bak"}) {
         Document show;
         user.file = path(name);
         EXPECT_EQ(show.DSL_save(nullptr, 0), S_OK);
         user.answers = {UserDialogs::Yes};
     }
-    EXPECT_THAT(files(),
-                testing::UnorderedElementsAre("Tour 25.12.KTD", "Tour 25.13.KTD", "Band feat. Anna.KTD",
-                                              "Gala St.Anna.KTD", "Gala St.Martin.KTD", "show.KTD"));
+    EXPECT_THAT(files(), testing::UnorderedElementsAre("Tour 25.12.KTD", "Tour 25.13.KTD",
+                                                       "Band feat. Anna.KTD", "Gala St.Anna.KTD",
+                                                       "Gala St.Martin.KTD", "show.KTD", "late.KTD"));
+}
+
+// Qt's dialog takes what stands between quotation marks for one of several names.
+TEST_F(Documents, ANameWithQuotationMarksStaysWhole) {
+    QTimer hand;
+    hand.callOnTimeout([] { // until the dialog has read the folder
+        QWidget* const dialog = QApplication::activeModalWidget();
+        if (!dialog) return;
+        auto* const name = dialog->findChild<QLineEdit*>("fileNameEdit");
+        name->clear();
+        QTest::keyClicks(name, "The \"Gala\" 2");
+        QTest::keyClick(name, Qt::Key_Return);
+    });
+    hand.start(1);
+    const QString chosen = UserDialogs().fileToSave(nullptr, "", path("show.KTD"), "", nullptr);
+    EXPECT_EQ(chosen, path("The 'Gala' 2"));
 }
 
 TEST_F(Documents, AFileOpenedInLowerCaseIsSavedToTheSameFile) {
