@@ -9,19 +9,19 @@
 // Many tests wait for something by the clock, and on a busy machine that now and then comes too late. So what
 // has failed is run once more by itself. Neither a crash nor what a sanitizer finds is excused.
 static int runAgain() {
-    std::string failed;
+    QStringList failed;
     const testing::UnitTest& all = *testing::UnitTest::GetInstance();
     for (int i = 0; i < all.total_test_suite_count(); ++i)
         for (int j = 0; j < all.GetTestSuite(i)->total_test_count(); ++j) {
             const testing::TestInfo& test = *all.GetTestSuite(i)->GetTestInfo(j);
-            if (!test.result()->Failed()) continue;
-            failed += (failed.empty() ? "" : ":") + std::string(test.test_suite_name()) + "." + test.name();
+            if (test.result()->Failed()) failed << QString("%1.%2").arg(test.test_suite_name(), test.name());
         }
     if (failed.empty()) return 1; // it wasn't a test that failed
     for (const char* part : {"GTEST_TOTAL_SHARDS", "GTEST_SHARD_INDEX"}) qunsetenv(part);
-    const int result = QProcess::execute(QCoreApplication::applicationFilePath(),
-                                         {"--gtest_filter=" + QString::fromStdString(failed)});
-    if (result == 0) std::cout << "PASSED ONLY WHEN RUN AGAIN: " << failed << std::endl;
+    const int result =
+        QProcess::execute(QCoreApplication::applicationFilePath(), {"--gtest_filter=" + failed.join(':')});
+    if (result == 0)
+        std::cout << "PASSED ONLY WHEN RUN AGAIN: " << failed.join(' ').toStdString() << std::endl;
     return result;
 }
 
