@@ -16,6 +16,12 @@ namespace {
 
 constexpr Result kNotInThisEffect = -108;
 
+// Switches that share a value: a click moves one of them.
+constexpr bool holdsSwitches(int element, int parameter) {
+    return element == kGroupSelectorMask ||
+           (modules::recallSafe.kindOf(element) && parameter == kRecallSafeMode);
+}
+
 // Whether the console has to hear what was asked for, not what became of it here: from that its other values
 // would follow otherwise.
 constexpr bool dependsOnWhatWasAsked(int element, int parameter, int asked) {
@@ -82,10 +88,9 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
     if (!elementAt(element, parameter, channel)) return E_FAIL;
     const ParamAddress called = paramAddress(element, parameter, channel);
     using Move = HeldMoves::Move;
-    const bool isMask = modules::recallSafe.kindOf(element) && parameter == kRecallSafeMode;
     const HeldTurns::Act act{.at = ownAddressOf(*memory, called),
                              .called = called,
-                             .move = {.kind = isMask                                          ? Move::Marked
+                             .move = {.kind = holdsSwitches(element, parameter)               ? Move::Switched
                                               : !undo.isTurning()                             ? Move::Typed
                                               : isDragged() && modules::fader.kindOf(element) ? Move::Dragged
                                                                                               : Move::Stepped,

@@ -14,8 +14,8 @@ int HeldMoves::Move::doneFrom(int value) const {
     case Dragged:
         return faderValue(faderPosition(value, scale) + faderPosition(to, scale) - faderPosition(from, scale),
                           scale);
-    case Marked:
-        return value ^ ((value ^ to) & (from ^ to));
+    case Switched:
+        return (value & ~(from ^ to)) | (to & (from ^ to));
     }
     return value;
 }

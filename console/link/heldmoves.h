@@ -14,7 +14,7 @@ public:
             Typed,   // or chosen, or brought to the mouse: it doesn't matter where the value was
             Stepped, // by so many values, with the wheel or a key
             Dragged, // along the scale of a fader, where a pixel is more or less than a value
-            Marked   // by some of its bits: the others stay as they are
+            Switched // some of its bits: the others stay as they are
         } kind;
         int from, to; // as it is shown
 
