@@ -16,12 +16,6 @@ namespace {
 
 constexpr Result kNotInThisEffect = -108;
 
-// Switches that share a value: a click moves one of them.
-constexpr bool holdsSwitches(int element, int parameter) {
-    return element == kGroupSelectorMask ||
-           (modules::recallSafe.kindOf(element) && parameter == kRecallSafeMode);
-}
-
 // Whether the console has to hear what was asked for, not what became of it here: from that its other values
 // would follow otherwise.
 constexpr bool dependsOnWhatWasAsked(int element, int parameter, int asked) {
@@ -90,8 +84,7 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
     using Move = HeldMoves::Move;
     const HeldTurns::Act act{.at = ownAddressOf(*memory, called),
                              .called = called,
-                             .move = {.kind = holdsSwitches(element, parameter)               ? Move::Switched
-                                              : !undo.isTurning()                             ? Move::Typed
+                             .move = {.kind = !undo.isTurning()                               ? Move::Typed
                                               : isDragged() && modules::fader.kindOf(element) ? Move::Dragged
                                                                                               : Move::Stepped,
                                       .from = MAPI_getValue(element, parameter, channel, 0, nullptr),

@@ -26,6 +26,11 @@ std::vector<ParamAddress> setAlongWith(CMixerMemory& memory, const ParamAddress&
     return all;
 }
 
+// A click moves one of several switches. The console's user may have moved others, which don't show here yet.
+bool holdsSwitches(const ParamAddress& at) {
+    return at.parameter == kRecallSafeMode && modules::recallSafe.kindOf(at.module);
+}
+
 const ParamAddress& atChannel(const HeldTurns::Act& act) { return atChannel(act.called, act.at); }
 
 } // namespace
@@ -282,9 +287,26 @@ void HeldTurns::correct(const Turn& turn) {
     const auto told = turn.told.front().second;
     if (!turn.step || !told) return;
     api.undoHistory().follow(api.image());
-    if (UndoStep* const step = api.undoHistory().find(turn.step))
-        for (UndoStep::Change& each : step->changes)
-            if (each.at == turn.act.at) each.before = *told;
+    UndoStep* const step = api.undoHistory().find(turn.step);
+    if (!step) return;
+    for (UndoStep::Change& each : step->changes)
+        if (each.at == turn.act.at) {
+            const int moved = each.before ^ each.after;
+            each.before = *told;
+            if (holdsSwitches(each.at))
+                return correct(*step, each.at, (*told & ~moved) | (each.after & moved));
+        }
+}
+
+// What the act has made of the value, and of those that follow it, becomes another one.
+void HeldTurns::correct(UndoStep& step, const ParamAddress& at, int value) {
+    if (!step.stands(api.image(), *step.find(at))) return;
+    const auto overwritten = overwrittenBy(api.image(), [&] {
+        api.MAPI_setValue(short(at.module), short(at.parameter), short(at.instance), value, Change::All, 1);
+    });
+    for (const ParamValue& old : overwritten)
+        for (UndoStep::Change& each : step.changes)
+            if (each.at == old.at && each.hasLeft(old.value)) each.after = rawValue(api.image(), each.at);
 }
 
 // False when it is for the two users to tell which of them counts.

@@ -139,22 +139,20 @@ TEST(HeldTurns, GoOnFromWhereTheConsoleIs) {
         }
 }
 
-// The console's user has moved other switches that share the value, and they don't show here yet.
-TEST(HeldTurns, MoveOneSwitchOfSeveral) {
-    constexpr wire::Address shared[] = {{kSetupRecallSafeIn, kRecallSafeMode, Stage::channel},
-                                        {kGroupSelectorMask, kSelectorMask, 0}};
+// The console's user has made other parts of the channel safe, and the row here doesn't show it yet.
+TEST(HeldTurns, LeaveOtherMarksOfARowAsTheyAre) {
+    constexpr wire::Address safe{kSetupRecallSafeIn, kRecallSafeMode, Stage::channel};
     constexpr int there = 0b11000, clicked = 0b00010;
-    for (const auto& at : shared) {
-        SCOPED_TRACE(at.element);
-        Stage stage;
-        const int before = stage.levelHere(at);
-        stage.console.setValue(at, there);
-        stage.api->agreement().interrupted();
-        stage.set(at.element, at.parameter, at.channel, before ^ clicked);
-        EXPECT_TRUE(eventually([&] { return stage.levelThere(at) == (there ^ clicked); }))
-            << stage.levelThere(at);
-        EXPECT_TRUE(eventually([&] { return stage.levelHere(at) == (there ^ clicked); }));
-    }
+    Stage stage;
+    stage.console.setValue(safe, there);
+    stage.api->agreement().interrupted();
+    stage.set(safe.element, safe.parameter, safe.channel, clicked);
+    const auto isEverywhere = [&](int marks) {
+        return eventually([&] { return stage.levelThere(safe) == marks && stage.levelHere(safe) == marks; });
+    };
+    EXPECT_TRUE(isEverywhere(there | clicked)) << stage.levelThere(safe);
+    EXPECT_EQ(stage.api->MAPI_performUndoRedo(true), S_OK);
+    EXPECT_TRUE(isEverywhere(there)) << stage.levelThere(safe);
 }
 
 // A loose plug has lost that the fader was closed, and nobody has noticed yet but that an answer is overdue.
