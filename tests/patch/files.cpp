@@ -4,6 +4,7 @@
 #include "addons/patchlist/csvfiles.h"
 #include "memapi/vocabulary.h"
 
+#include <QDateTime>
 #include <QDir>
 #include <QFile>
 #include <QFileDialog>
@@ -172,6 +173,9 @@ TEST_F(PatchFiles, tellWhatTheyCouldntTake) {
         EXPECT_EQ(told.isEmpty(), !*each.told);
         EXPECT_EQ(desk.get(in, 0), each.channel1);
     }
+    QFile older(folder.filePath("INPATCH.CSV"));
+    ASSERT_TRUE(older.open(QIODevice::Append) &&
+                older.setFileTime(QDateTime::currentDateTime().addDays(-1), QFile::FileModificationTime));
     write("INPATCH.csv", good); // as spreadsheets call it
     EXPECT_EQ(load(), "INPATCH.csv: it was taken, as it is newer than INPATCH.CSV.");
     EXPECT_EQ(desk.get(in, 0), 1);
