@@ -114,7 +114,7 @@ int TDocuSaveLoad::DSL_appendExt(QString& name, const QString& selectedFilter) c
     const int format = chosen == extensions.end() ? 0 : int(chosen - extensions.begin());
     // "show.ktd" is the name that the user gave, and "show.KTD.bak" a copy of "show.KTD".
     const auto isFit = [&] { return name.endsWith(extensions[format], Qt::CaseInsensitive); };
-    for (qsizetype at; !isFit() && (at = extensionAt(name)) < name.size();) name.truncate(at);
+    while (!isFit() && extensionAt(name) < name.size()) name.truncate(extensionAt(name));
     if (!isFit()) name += extensions[format];
     return format;
 }

@@ -11,12 +11,14 @@
 #include <QGridLayout>
 #include <QInputDialog>
 #include <QLabel>
+#include <QLineEdit>
 #include <QMessageBox>
 #include <QPointer>
 #include <QScreen>
 #include <QTimer>
 #include <QToolTip>
 #include <QUrl>
+#include <QValidator>
 
 #include <algorithm>
 #include <chrono>
@@ -37,6 +39,15 @@ QString chosen(const QString& file) {
 QString lastFolder() { return userSettings().value(kLastFolder, QDir::homePath()).toString(); }
 
 void assertMayWait() { ApiLock::assertNoneHeld("Showing a dialog"); }
+
+// The dialog would take what stands between two of them for the name of one of several files. And the disks
+// of other systems can't hold any.
+class WithoutQuotationMarks : public QValidator {
+    State validate(QString& name, int&) const override {
+        name.replace('"', '\'');
+        return Acceptable;
+    }
+};
 
 // A message is only as wide as its text; its title may need more, and room for the frame's buttons.
 void showWholeTitle(QMessageBox& box) {
@@ -123,14 +134,11 @@ QString UserDialogs::password(QWidget* parent, const QString& caption, const QSt
 QString UserDialogs::fileToSave(QWidget* parent, const QString& caption, const QString& name,
                                 const QString& filter, QString* chosenFilter) {
     assertMayWait();
+    const WithoutQuotationMarks wholeName;
     QFileDialog dialog(parent, caption, lastFolder(), filter);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setOption(QFileDialog::DontConfirmOverwrite); // the name still gets its extension
-    // Qt would take what stands between quotation marks for the name of one of several files.
-    if (auto* typed = dialog.findChild<QLineEdit*>("fileNameEdit"))
-        QObject::connect(typed, &QLineEdit::textChanged, typed, [typed](QString text) {
-            if (text.contains('"')) typed->setText(text.replace('"', '\''));
-        });
+    if (auto* const typed = dialog.findChild<QLineEdit*>("fileNameEdit")) typed->setValidator(&wholeName);
     dialog.selectFile(name);
     if (dialog.exec() != QDialog::Accepted) return {};
     if (chosenFilter) *chosenFilter = dialog.selectedNameFilter();

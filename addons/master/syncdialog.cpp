@@ -103,6 +103,15 @@ LibraryEntries upToDate(IMemAPI& memory, LibraryEntries counted) {
     return counted;
 }
 
+// What needs no transfer, or wouldn't come by one either.
+QString comingTo(const IMemAPI& memory) {
+    const bool agrees = memory.MAPI_online() & (Online::InStep | Online::Comparing | Online::MixAgrees);
+    const QString missing = agrees ? QString() : memory.MAPI_qself()->property("difference").toString();
+    return "Online the console's mix comes by itself" +
+           (missing.isEmpty() ? "." : ", as far as the editor can follow.\nNot in step: " + missing) +
+           "\nScenes and presets stay.";
+}
+
 // Whether the console has entries of which nobody knows if they are the same as here.
 bool mayDiffer(IMemAPI& memory, const LibraryEntries& there) {
     const auto isUnknown = [linked = isLinked(memory)](const QObject& entry) {
@@ -306,16 +315,14 @@ void AskUser2Sync::showConsequence() {
     buttons->button(isHarmless ? QDialogButtonBox::Ok : QDialogButtonBox::Cancel)->setDefault(true);
 }
 
-// Whoever has chosen nothing else than was proposed needn't wait for a transfer, unless the mixes were found
-// to differ and to stay so.
+// Whoever has chosen nothing else than was proposed needn't wait for a transfer.
 bool AskUser2Sync::comesAnyway() const {
-    const bool agrees = memory()->MAPI_online() & (Online::InStep | Online::Comparing | Online::MixAgrees);
-    return isProposed && isLinked(*memory()) && agrees && toPc->isChecked() && !libraries->isChecked();
+    return isProposed && isLinked(*memory()) && toPc->isChecked() && !libraries->isChecked();
 }
 
 // The console's entries may not be known yet.
 QString AskUser2Sync::consequence() const {
-    if (comesAnyway()) return "Online the console's mix comes by itself.\nScenes and presets stay.";
+    if (comesAnyway()) return comingTo(*memory());
     const bool sends = toConsole->isChecked(), withLibraries = libraries->isChecked();
     const auto here = withLibraries ? std::optional(entriesIn(*memory(), isUsed)) : std::nullopt;
     const auto there =

@@ -179,6 +179,26 @@ QString readPatches(IMemAPI& api, const std::vector<Line>& lines, const QByteArr
     return unknown.isEmpty() ? QString() : tr("unknown sources were left out: %1.").arg(unknown.join(", "));
 }
 
+// Each program ends its lines in its own way.
+QByteArrayList rowsOf(QByteArray content) {
+    return content.replace("\r\n", "\n").replace('\r', '\n').split('\n');
+}
+
+// Half a row would give its channel another name.
+QByteArray wholeRowsOf(const QByteArray& content, const QByteArray& rest) {
+    const auto endsRow = [](char c) { return c == '\r' || c == '\n'; };
+    if (endsRow(rest.front())) return content;
+    return content.first(std::find_if(content.rbegin(), content.rend(), endsRow).base() - content.begin());
+}
+
+// Lines are counted as a spreadsheet does.
+QString tellLeftOut(const QByteArray& content, qsizetype taken) {
+    while (QByteArrayView(content).sliced(taken, 1).trimmed().isEmpty()) ++taken;
+    return tr("it is longer than the console's files. Line %1 (%2) and all after it were left out.")
+        .arg(QString::number(rowsOf(content.first(taken)).size()),
+             QString::fromUtf8(rowsOf(content.sliced(taken)).front()));
+}
+
 // ---- What would change
 
 bool isPatch(const ParameterChange& change) {
@@ -217,11 +237,11 @@ QStringList textsOf(IMemAPI& api, const std::vector<ParameterChange>& changes) {
 
 std::span<const File> files() {
     static const File all[] = {
-        {"INNAME.CSV", "IN,NAME", names<0, 48>},
-        {"STNAME.CSV", "ST,NAME", names<48, 8>},
-        {"FXNAME.CSV", "FX,NAME", names<56, 8>},
-        {"INPATCH.CSV", "IN PATCH,SOURCE", inputPatches},
-        {"OUTPATCH.CSV", "OUT PATCH,SOURCE", outputPatches},
+        {"INNAME.CSV", "IN,NAME", 489, names<0, 48>},
+        {"STNAME.CSV", "ST,NAME", 89, names<48, 8>},
+        {"FXNAME.CSV", "FX,NAME", 89, names<56, 8>},
+        {"INPATCH.CSV", "IN PATCH,SOURCE", 2503, inputPatches},
+        {"OUTPATCH.CSV", "OUT PATCH,SOURCE", 1525, outputPatches},
     };
     return all;
 }
@@ -240,14 +260,9 @@ QByteArray written(IMemAPI& api, const File& file) {
     return content;
 }
 
-QString read(IMemAPI& api, const File& file, QByteArray content, std::vector<ParameterChange>& changes) {
-    // Each program ends its lines in its own way, and spreadsheets begin with a byte order mark. Where
-    // numbers have a decimal comma, they separate by semicolons.
-    if (content.startsWith("\xEF\xBB\xBF")) content.remove(0, 3);
-    QByteArrayList rows = content.replace("\r\n", "\n").replace('\r', '\n').split('\n');
-    if (rows.front().startsWith(QByteArray(file.head).replace(',', ';')))
-        for (QByteArray& row : rows)
-            if (const qsizetype at = row.indexOf(';'); at >= 0) row[at] = ',';
+QString read(IMemAPI& api, const File& file, const QByteArray& content,
+             std::vector<ParameterChange>& changes) {
+    QByteArrayList rows = rowsOf(content);
     if (!rows.takeFirst().startsWith(file.head))
         return tr("the first line should be \"%1\". Nothing was taken from this file.").arg(file.head);
     if (rows.join().trimmed().isEmpty()) return {};
@@ -257,28 +272,35 @@ QString read(IMemAPI& api, const File& file, QByteArray content, std::vector<Par
 
 QString importFrom(IMemAPI& api, const QString& folder,
                    const std::function<Patches(const QStringList& changes)>& ask) {
-    QStringList failures, expected;
+    QStringList failures, names;
     std::vector<ParameterChange> changes;
     bool any = false;
     for (const File& file : files()) {
-        expected << file.name;
-        // A spreadsheet may have saved "INNAME.csv" beside it: the newest counts.
+        names << file.name;
+        // Spreadsheets save "INNAME.csv", maybe beside an older "INNAME.CSV".
         const QFileInfoList found = QDir(folder).entryInfoList({file.name}, QDir::Files, QDir::Time);
         if (found.isEmpty()) continue;
         any = true;
         QFile source(found.front().filePath());
         const auto tell = [&](const QString& failure) {
-            if (!failure.isEmpty()) failures << QString("%1: %2").arg(file.name, failure);
+            if (!failure.isEmpty()) failures << QString("%1: %2").arg(found.front().fileName(), failure);
         };
+        if (found.size() > 1) tell(tr("it was taken, as it is newer than %1.").arg(found[1].fileName()));
         if (const QString reason = whyNotOpened(source); !reason.isEmpty()) {
             tell(tr("it can't be read: %1").arg(reason));
             continue;
         }
-        tell(read(api, file, source.readAll(), changes));
+        constexpr char byteOrderMark[] = "\xEF\xBB\xBF"; // with which spreadsheets begin
+        if (source.peek(3) == byteOrderMark) source.skip(3);
+        const QByteArray content = source.read(file.largest), rest = source.read(file.largest);
+        const bool isTooLong = !rest.trimmed().isEmpty();
+        const QByteArray taken = isTooLong ? wholeRowsOf(content, rest) : content;
+        tell(read(api, file, taken, changes));
+        if (isTooLong) tell(tellLeftOut(content + rest, taken.size()));
     }
     if (!any)
         return tr("There is none of these files in %1: %2.")
-            .arg(QDir::toNativeSeparators(folder), expected.join(", "));
+            .arg(QDir::toNativeSeparators(folder), names.join(", "));
     for (QStringList agreed, next; !(next = textsOf(api, changes)).isEmpty() && next != agreed;
          agreed = next) {
         const Patches answer = ask(next);

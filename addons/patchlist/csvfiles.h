@@ -22,6 +22,7 @@ struct Line {
 struct File {
     const char* name;
     const char* head; // the first line
+    qint64 largest;
     std::vector<Line> (*lines)(IMemAPI& api);
 };
 std::span<const File> files();
@@ -31,7 +32,8 @@ QByteArray written(IMemAPI& api, const File& file);
 
 // Adds to the changes what a content asks for, and returns what is wrong with it: a patch file is taken as a
 // whole or not at all, except for values that it breaks off at or that the console doesn't know.
-QString read(IMemAPI& api, const File& file, QByteArray content, std::vector<ParameterChange>& changes);
+QString read(IMemAPI& api, const File& file, const QByteArray& content,
+             std::vector<ParameterChange>& changes);
 
 // Import and export return what went wrong, a line for each file, or nothing. A folder is read as one step
 // for undo.

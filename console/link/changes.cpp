@@ -82,11 +82,9 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
     if (!elementAt(element, parameter, channel)) return E_FAIL;
     const ParamAddress called = paramAddress(element, parameter, channel);
     using Move = HeldMoves::Move;
-    const bool isMask = modules::recallSafe.kindOf(element) && parameter == kRecallSafeMode;
     const HeldTurns::Act act{.at = ownAddressOf(*memory, called),
                              .called = called,
-                             .move = {.kind = isMask                                          ? Move::Marked
-                                              : !undo.isTurning()                             ? Move::Typed
+                             .move = {.kind = !undo.isTurning()                               ? Move::Typed
                                               : isDragged() && modules::fader.kindOf(element) ? Move::Dragged
                                                                                               : Move::Stepped,
                                       .from = MAPI_getValue(element, parameter, channel, 0, nullptr),

@@ -14,8 +14,6 @@ int HeldMoves::Move::doneFrom(int value) const {
     case Dragged:
         return faderValue(faderPosition(value, scale) + faderPosition(to, scale) - faderPosition(from, scale),
                           scale);
-    case Marked:
-        return value ^ ((value ^ to) & (from ^ to));
     }
     return value;
 }

@@ -13,8 +13,7 @@ public:
         enum Kind {
             Typed,   // or chosen, or brought to the mouse: it doesn't matter where the value was
             Stepped, // by so many values, with the wheel or a key
-            Dragged, // along the scale of a fader, where a pixel is more or less than a value
-            Marked   // by some of its bits: the others stay as they are
+            Dragged  // along the scale of a fader, where a pixel is more or less than a value
         } kind;
         int from, to; // as it is shown
 

@@ -26,6 +26,11 @@ std::vector<ParamAddress> setAlongWith(CMixerMemory& memory, const ParamAddress&
     return all;
 }
 
+// A click moves one of several. The console's user may have moved others, which don't show here yet.
+bool holdsSwitches(const ParamAddress& at) {
+    return at.parameter == kRecallSafeMode && modules::recallSafe.kindOf(at.module);
+}
+
 const ParamAddress& atChannel(const HeldTurns::Act& act) { return atChannel(act.called, act.at); }
 
 } // namespace
@@ -282,9 +287,35 @@ void HeldTurns::correct(const Turn& turn) {
     const auto told = turn.told.front().second;
     if (!turn.step || !told) return;
     api.undoHistory().follow(api.image());
+    if (holdsSwitches(turn.act.at)) return moveSwitches(turn.act.at, turn.step, *told);
     if (UndoStep* const step = api.undoHistory().find(turn.step))
         for (UndoStep::Change& each : step->changes)
             if (each.at == turn.act.at) each.before = *told;
+}
+
+// What the clicks since this step have moved, they move from where the console's switches were.
+void HeldTurns::moveSwitches(const ParamAddress& at, unsigned firstStep, int value) {
+    const int shown = rawValue(api.image(), at);
+    UndoStep* last = nullptr;
+    bool stands = false;
+    for (unsigned number = firstStep; number <= newestStep(); ++number) {
+        UndoStep* const step = api.undoHistory().find(number);
+        if (!step || !step->find(at)) continue;
+        last = step;
+        UndoStep::Change& change = *std::ranges::find(step->changes, at, &UndoStep::Change::at);
+        const int moved = change.before ^ change.after;
+        stands = change.hasLeft(shown);
+        change.before = std::exchange(value, (value & ~moved) | (change.after & moved));
+        change.after = value;
+    }
+    if (!stands || value == shown) return;
+    const auto overwritten = overwrittenBy(api.image(), [&] {
+        api.MAPI_setValue(short(at.module), short(at.parameter), short(at.instance), value, Change::All, 1);
+    });
+    for (const ParamValue& old : overwritten) // by rules, too
+        for (UndoStep::Change& each : last->changes)
+            if (each.at == old.at && (each.at == at || each.hasLeft(old.value)))
+                each.after = rawValue(api.image(), each.at);
 }
 
 // False when it is for the two users to tell which of them counts.

@@ -100,6 +100,7 @@ private:
     void goOn(Turn turn);
     bool learn(const Turn& turn);
     void correct(const Turn& turn);
+    void moveSwitches(const ParamAddress& at, unsigned firstStep, int value);
     void tellThatItStays(const Turn& turn, const char* why) const;
 
     CorvanIMemAPI& api;

@@ -20,6 +20,7 @@ EQ_GAIN = '60 22 5'  # what its dial shows: the band-4 gain of input channel 6
 ECHO = 60, 10, 5  # where it sends what it shows
 EYE = 0.5  # seconds until a user has seen that another channel has come; before, his hand doesn't mean that one
 LAMP, GREEN = (15, 967), bytes([86, 200, 92])  # of the status line
+BAD_ENDS = signal.SIGABRT, signal.SIGBUS, signal.SIGFPE, signal.SIGILL, signal.SIGSEGV, signal.SIGKILL
 
 
 def until(test, seconds=10, what='it'):
@@ -47,6 +48,9 @@ class Process:
         for stream in (self.process.stdin, self.process.stdout, self.process.stderr):
             if stream:
                 stream.close()
+        if -self.process.returncode in BAD_ENDS:  # tools/repeated knows these words
+            reason = signal.strsignal(-self.process.returncode)
+            raise AssertionError(f'{self.process.args[0]} crashed or hung: {reason}')
 
 
 class Screen(Process):
@@ -66,8 +70,8 @@ class Screen(Process):
               what='the window manager')
 
     def stop(self):
-        self.manager.stop()
         super().stop()
+        self.manager.stop()
 
 
 class Console(Process):

@@ -57,7 +57,7 @@ static void giveManners(SimConsole& console, unsigned which) {
     }
 }
 
-int main(int argc, char** argv) {
+static int play(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     // Without a screen Qt complains of each window that tells of a refusal.
     qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& text) {
@@ -118,4 +118,11 @@ int main(int argc, char** argv) {
             round, result.values, result.records, repairs);
         return 0;
     }
+}
+
+// The last line tells a difference from a crash.
+int main(int argc, char** argv) {
+    const int result = play(argc, argv);
+    if (result != 0) std::puts("FAILED");
+    return result;
 }

@@ -4,6 +4,7 @@
 #include "addons/patchlist/csvfiles.h"
 #include "memapi/vocabulary.h"
 
+#include <QDateTime>
 #include <QDir>
 #include <QFile>
 #include <QFileDialog>
@@ -158,8 +159,6 @@ TEST_F(PatchFiles, tellWhatTheyCouldntTake) {
         {"CH 2,", "CH 3,", "line 3 should begin with \"CH 2,\"", 7},
         {"\r\n", "\n", "", 1}, // as other programs end their lines
         {"\r\n", "\r", "", 1},
-        {",", ";", "", 1}, // as a spreadsheet does where numbers have a decimal comma
-        {"IN PATCH", "\xEF\xBB\xBFIN PATCH", "", 1},
         {"IN PATCH", "PATCH", "first line", 7},
         {"CH 1,AD 1", "CH 1,IN 1", "CH 1 (IN 1)", 7},
         {"CH 3,AD 3", "CH 3," + QByteArray(32, 'x'), "line 4 is too long", 1},
@@ -174,8 +173,11 @@ TEST_F(PatchFiles, tellWhatTheyCouldntTake) {
         EXPECT_EQ(told.isEmpty(), !*each.told);
         EXPECT_EQ(desk.get(in, 0), each.channel1);
     }
-    write("INPATCH.csv", good); // a spreadsheet's own, which is newer
-    EXPECT_EQ(load(), "");
+    QFile older(folder.filePath("INPATCH.CSV"));
+    ASSERT_TRUE(older.open(QIODevice::Append) &&
+                older.setFileTime(QDateTime::currentDateTime().addDays(-1), QFile::FileModificationTime));
+    write("INPATCH.csv", good); // as spreadsheets call it
+    EXPECT_EQ(load(), "INPATCH.csv: it was taken, as it is newer than INPATCH.CSV.");
     EXPECT_EQ(desk.get(in, 0), 1);
     QDir(folder.path()).removeRecursively();
     EXPECT_TRUE(load().contains("INNAME.CSV, STNAME.CSV"));
@@ -194,16 +196,20 @@ TEST_F(PatchFiles, dontLeaveHalfOfAnOldName) {
     for (const int channel : {1, 2}) EXPECT_EQ(desk.get(rest, channel), blanks);
 }
 
-TEST_F(PatchFiles, nameAllChannelsHoweverLongASpreadsheetsNamesAre) {
+// A spreadsheet's names are longer than the console's. No channel gets the half that has room. The mark with
+// which a spreadsheet begins takes none.
+TEST_F(PatchFiles, areTakenUpToTheirLastWholeRow) {
     for (const int channel : {0, 46, 47}) desk.set(name, channel, Kick);
     save();
-    const QByteArray good = content("INNAME.CSV");
-    for (const char* longer : {"Drums", "Drums In"}) {
+    const QByteArray good = "\xEF\xBB\xBF" + content("INNAME.CSV").replace("Kick", "Drum");
+    for (const auto& [longer, last] : {std::pair("Drums\r\n", Drum), {"Drums In\r\n", Kick}}) {
         SCOPED_TRACE(longer);
         for (const int channel : {0, 46, 47}) desk.set(name, channel, Kick);
-        write("INNAME.CSV", QByteArray(good).replace("Kick", longer));
-        EXPECT_EQ(load(), "");
-        for (const int channel : {0, 46, 47}) EXPECT_EQ(desk.get(name, channel), Drum);
+        write("INNAME.CSV", QByteArray(good).replace("_01,Drum\r\n", QByteArray("_01,") + longer));
+        const QString left = "Line 49 (_48,Drum) and all after it were left out.";
+        EXPECT_EQ(load(), last == Drum ? "" : "INNAME.CSV: it is longer than the console's files. " + left);
+        EXPECT_EQ(desk.get(name, 46), Drum);
+        EXPECT_EQ(desk.get(name, 47), last);
     }
 }
 

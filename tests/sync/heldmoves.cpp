@@ -32,11 +32,6 @@ TEST(HeldMoves, LeadAsFarAsTheHandWentOfLate) {
         {"dragged from the foot", {{0ms, {Dragged, 0, 120}}}, 10ms, 700, 740},
         {"dragged in pixels", {{0ms, {Dragged, 0, 60}}, {1ms, {Dragged, 0, 60}}}, 10ms, 700, 740},
         {"dragged down to the foot", {{0ms, {Dragged, 740, 700}}}, 10ms, 120, 0},
-        {"marked",
-         {{0ms, {Marked, 0b0001, 0b0100}}, {1ms, {Marked, 0b0100, 0b0110}}},
-         10ms,
-         0b11001,
-         0b11110},
         {"dragged as it is shown", {{0ms, {Dragged, 300, 333}}}, 10ms, 300, 333},
     };
     for (const auto& [name, moves, answered, from, to] : cases) {

@@ -142,14 +142,20 @@ TEST(HeldTurns, GoOnFromWhereTheConsoleIs) {
 // The console's user has made other parts of the channel safe, and the row here doesn't show it yet.
 TEST(HeldTurns, LeaveOtherMarksOfARowAsTheyAre) {
     constexpr wire::Address safe{kSetupRecallSafeIn, kRecallSafeMode, Stage::channel};
-    constexpr int there = 0b11000, clicked = 0b00010;
+    constexpr int there = 0b11000, first = 0b00010, both = 0b00110;
     Stage stage;
     stage.console.setValue(safe, there);
     stage.api->agreement().interrupted();
-    stage.set(safe.element, safe.parameter, safe.channel, clicked);
-    EXPECT_TRUE(eventually([&] { return stage.levelThere(safe) == (there | clicked); }))
-        << stage.levelThere(safe);
-    EXPECT_TRUE(eventually([&] { return stage.levelHere(safe) == (there | clicked); }));
+    stage.fromConsole.become({.delay = 200ms});
+    for (const int clicked : {first, both}) stage.set(safe.element, safe.parameter, safe.channel, clicked);
+    const auto isEverywhere = [&](int marks) {
+        return eventually([&] { return stage.levelThere(safe) == marks && stage.levelHere(safe) == marks; });
+    };
+    EXPECT_TRUE(isEverywhere(there | both)) << stage.levelThere(safe);
+    for (const int left : {first, 0}) {
+        EXPECT_EQ(stage.api->MAPI_performUndoRedo(true), S_OK);
+        EXPECT_TRUE(isEverywhere(there | left)) << stage.levelThere(safe);
+    }
 }
 
 // A loose plug has lost that the fader was closed, and nobody has noticed yet but that an answer is overdue.

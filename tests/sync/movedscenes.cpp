@@ -1,4 +1,5 @@
 #include "tests/sync/evening.h"
+#include "tests/utilities/scripteddialogs.h"
 
 #include <set>
 
@@ -89,7 +90,8 @@ TEST(MovedScenes, ASessionDoesNotGoBeforeAllIsSent) {
     desk.act([](CLibraryBase& scenes) { scenes.Recall(0, 0, 1, Change::All); });
     const std::size_t posted = desk.api->outbox().posted();
     EXPECT_LT(desk.api->outbox().done(), posted);
-    desk.api->document().markChanged(false);
+    ScriptedDialogs user;
+    user.answers = {UserDialogs::No}; // what the console tells meanwhile may be there to be saved
     EXPECT_EQ(desk.api->document().DSL_discardCurrentDocument(nullptr, 0), S_OK);
     EXPECT_GE(desk.api->outbox().done(), posted);
     EXPECT_EQ(desk.there().at(1), 200);

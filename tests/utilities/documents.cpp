@@ -158,12 +158,14 @@ TEST_F(Documents, ANameWithQuotationMarksStaysWhole) {
         if (!dialog) return;
         auto* const name = dialog->findChild<QLineEdit*>("fileNameEdit");
         name->clear();
-        QTest::keyClicks(name, "The \"Gala\" 2");
+        QTest::keyClicks(name, "Gala\" 2");
+        QTest::keyClick(name, Qt::Key_Home);
+        QTest::keyClicks(name, "\"The ");
         QTest::keyClick(name, Qt::Key_Return);
     });
     hand.start(1);
     const QString chosen = UserDialogs().fileToSave(nullptr, "", path("show.KTD"), "", nullptr);
-    EXPECT_EQ(chosen, path("The 'Gala' 2"));
+    EXPECT_EQ(chosen, path("'The Gala' 2"));
 }
 
 TEST_F(Documents, AFileOpenedInLowerCaseIsSavedToTheSameFile) {

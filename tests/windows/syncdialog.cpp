@@ -189,24 +189,35 @@ TEST_F(SyncDialog, OnlyStopStopsATransfer) {
 }
 
 // ONLINE and the status line's button propose the least that it takes, whatever was chosen before. The
-// console's mix then comes by itself, and nobody needs to wait for it. Online, only one that was found to
-// differ doesn't.
+// console's mix then comes by itself, and nobody needs to wait for it.
 TEST_F(SyncDialog, ProposesTheConsolesMixToWhoeverGoesOnline) {
     link.preferences.PQ_set(preference::SyncToConsole, 1);
     const auto before = link.preferences.values;
-    for (const unsigned bits : {Online::Answers | Online::Apart, unsigned(Online::Answers),
-                                Online::Connected | Online::MixAgrees, Online::Connected})
+    for (const unsigned bits :
+         {Online::Answers | Online::Apart, unsigned(Online::Answers), Online::Connected | Online::MixAgrees})
         for (const bool accepts : {false, true}) {
             SCOPED_TRACE(bits);
-            link.runs = 0;
             link.MAPI_setOnline(bits);
             reopen();
             QMetaObject::invokeMethod(dialog.get(), "proposeMix");
             runAndAnswer(accepts);
-            EXPECT_EQ(link.runs, accepts && bits == Online::Connected);
+            EXPECT_EQ(link.runs, 0);
             EXPECT_EQ(link.MAPI_online(), bits | (accepts ? Online::Wanted : 0u));
             EXPECT_EQ(link.preferences.values, before);
         }
+}
+
+TEST_F(SyncDialog, TellsWhatDoesNotComeByItself) {
+    link.MAPI_qself()->setProperty("difference", "CH 4 Fader");
+    for (const unsigned agrees : {0u, unsigned(Online::MixAgrees)}) { // then it is about the libraries
+        link.MAPI_setOnline(Online::Connected | agrees);
+        reopen();
+        QMetaObject::invokeMethod(dialog.get(), "proposeMix");
+        runAndAnswer(true);
+        EXPECT_EQ(dialog->findChild<QLabel*>("replaced_item")->text().contains("Not in step: CH 4 Fader\n"),
+                  !agrees);
+        EXPECT_EQ(link.runs, 0) << "a transfer wouldn't bring it either";
+    }
 }
 
 TEST_F(SyncDialog, TellsTheFirstFailureUnlessTheUserStopped) {
