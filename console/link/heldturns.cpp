@@ -104,15 +104,7 @@ void HeldTurns::ask(Turn& turn) const {
 
 bool HeldTurns::holds(const Act& act) {
     const bool isTyped = act.move.kind == HeldMoves::Move::Typed;
-    if ((api.MAPI_online() & Online::Connected) == Online::Wanted) {
-        if (isTyped || (doneAlone && doneAlone->act.at != act.at)) doneAlone.reset();
-        if (isTyped) return false;
-        if (!doneAlone) doneAlone = begin(act);
-        doneAlone->act = act;
-        doneAlone->moves.forgetBefore(Clock::now() - api.times.heldTurn);
-        doneAlone->moves.add(act.move, Clock::now());
-        return false;
-    }
+    if (!api.fullyOnline()) return noteAlone(act), false;
     Turn* turn = find(act.at);
     if (!turn || turn->isDone) {
         if (!isUnsure(act.at) && !(patchBehind(act.called) && isUnsure(*patchBehind(act.called))))
@@ -130,6 +122,15 @@ bool HeldTurns::holds(const Act& act) {
     turn->step = newestStep();
     turn->moves.add(act.move, Clock::now());
     return true;
+}
+
+void HeldTurns::noteAlone(const Act& act) {
+    if (!(api.MAPI_online() & Online::Wanted)) return;
+    forgetRested();
+    Turn* turn = find(act.at);
+    if (!turn) turn = &turns.emplace_back();
+    turn->act = act;
+    turn->moves.add(act.move, Clock::now());
 }
 
 HeldTurns::Turn& HeldTurns::addDone(const ParamAddress& at) {
@@ -181,6 +182,7 @@ unsigned HeldTurns::newestStep() const {
 }
 
 bool HeldTurns::takeBack() {
+    if (!api.fullyOnline()) return turns.clear(), false; // it was done alone
     const auto isLast = [newest = newestStep()](const Turn& each) {
         return !each.moves.empty() && each.step == newest;
     };
@@ -221,6 +223,7 @@ HeldTurns::Clock::time_point HeldTurns::due() const {
 }
 
 void HeldTurns::dropLate() {
+    if (!api.fullyOnline()) return; // what was done alone is done
     for (Turn& each : turns)
         if (each.moves.forgetBefore(Clock::now() - api.times.heldTurn))
             tellThatItStays(each, "the console has yet to answer");
@@ -258,12 +261,20 @@ void HeldTurns::consoleHasGone() {
 }
 
 void HeldTurns::consoleHasCome() {
-    auto turn = std::exchange(doneAlone, {});
-    if (!turn) return;
-    turn->moves.forgetBefore(Clock::now() - api.times.heldTurn);
-    if (turn->moves.empty()) return;
-    ask(*turn);
-    turns.push_back(std::move(*turn));
+    forgetRested();
+    for (const Turn& alone : std::exchange(turns, {})) {
+        Turn turn = begin(alone.act);
+        turn.moves = alone.moves;
+        ask(turn);
+        turns.push_back(std::move(turn));
+    }
+}
+
+void HeldTurns::forgetRested() {
+    std::erase_if(turns, [before = Clock::now() - api.times.heldTurn](Turn& each) {
+        each.moves.forgetBefore(before);
+        return each.moves.empty();
+    });
 }
 
 // The turn's channel may have got another number since then, and the answers are about whatever stood there.

@@ -202,6 +202,7 @@ void TMeterObserverProxy::handleResetMeter(bool online) {
     if (online == lastOnline) return;
     lastOnline = online;
     forEachElement(&CMeterObserverElement::reset);
+    if (online) postMeterRequest();
 }
 
 #include "moc_meterrelay.cpp"
