@@ -262,7 +262,9 @@ void HeldTurns::consoleHasGone() {
 
 void HeldTurns::consoleHasCome() {
     forgetRested();
+    api.agreement().gather();
     for (const Turn& alone : std::exchange(turns, {})) {
+        if (api.agreement().wasInBreak(alone.act.at)) continue;
         Turn turn = begin(alone.act);
         turn.moves = alone.moves;
         ask(turn);
@@ -304,9 +306,8 @@ bool HeldTurns::learn(const Turn& turn) {
     std::vector<ValueDifference> news;
     for (const auto& [at, told] : turn.told)
         if (const int ours = rawValue(api.image(), at); ours != *told) news.push_back({at, ours, *told});
-    // A hand that has begun before the console was back goes on from there, too.
     const auto wasChangedHere = [&](const ValueDifference& each) {
-        return each.address != turn.act.at && agreement.handOn(each.address) == Agreement::Hand::Here;
+        return agreement.handOn(each.address) == Agreement::Hand::Here && agreement.wasInBreak(each.address);
     };
     if (agreement.stands() == Standing::Interrupted && std::ranges::any_of(news, wasChangedHere))
         return false;
