@@ -322,6 +322,7 @@ TEST(Undo, EndsWithADownload) {
         buffer->setData(step);
         desk.api->MAPI_pushUndoObject(buffer);
         EXPECT_EQ(desk.synchronise(upload), S_OK);
+        desk.quiet();
         EXPECT_EQ(desk.api->MAPI_performUndoRedo(true), upload ? S_OK : E_FAIL);
     }
 }

@@ -549,6 +549,29 @@ TEST(Return, AHandFindsTheConsoleThatIsBack) {
     }
 }
 
+TEST(Return, ARecallThatFindsTheConsoleBackIsToldToBeLost) {
+    for (const int scene : {1, 2}) {
+        SCOPED_TRACE(scene);
+        Show show;
+        {
+            const MemLocker lock(*show.api);
+            show.library(0).Recall(0, 0, 1, Change::All);
+        }
+        show.quiet();
+        show.api->switchOnline(0, Online::Answers);
+        show.console.meanwhile([&] { pullDown(show.store.memory()); });
+        {
+            const MemLocker lock(*show.api);
+            show.library(0).Recall(0, 0, scene, Change::All);
+        }
+        EXPECT_TRUE(eventually([&] { return show.api->fullyOnline(); }));
+        EXPECT_EQ(show.difference(), "");
+        EXPECT_FALSE(show.is(Online::Apart)) << show.line();
+        EXPECT_EQ(show.console.value({kInputFader, kFader, 3}), 0);
+        EXPECT_TRUE(show.line("notice").ends_with("didn't get to the console")) << show.line("notice");
+    }
+}
+
 // The console loses its power while it is sent the session. What it had got by then is gone.
 TEST(Return, ATransferDoesNotOutlastTheConsolesPower) {
     for (const auto outage : {2500ms, 4000ms}) {

@@ -118,12 +118,15 @@ void LibraryLink::recalled(const MemEventRecord& event) {
     const bool ours = isOurs(event);
     const auto target = consoleTarget(library, live);
     if (ours) sendPending(library, entry);
-    if (ours && target) sendCommand(command::recall, library, {entry, *target});
+    const bool isSent = ours && target && sendCommand(command::recall, library, {entry, *target});
     if (ours && library == kSceneLibrary) {
         recallSent = {entry, live, *api.image().library(library)->GetTitle(kNoEntry)};
         lastOfAnotherMix = commandsSent;
         api.agreement().changeNotice().forget(); // that was about the mix before
     }
+    // Nothing may change here that would tell of it.
+    if (ours && !isSent && api.agreement().stands() == Standing::Interrupted)
+        api.agreement().changeNotice().lost("recall of " + nameOf(RecordNumber{library, entry}));
     api.agreement().recalled(recordOf(library, live));
     if (ours) hearOfRecall(library, entry, live);
     api.document().emitLibRecalled(library, entry, channel);
