@@ -315,6 +315,7 @@ TEST(Selection, FetchesNothingForARecallMadeOffline) {
 TEST(Undo, EndsWithADownload) {
     for (const bool upload : {true, false}) {
         Desk desk;
+        desk.goOnline();
         QByteArray step;
         QDataStream stream(&step, QIODevice::WriteOnly);
         TParamInfoWriter(TParamInfo{kInputFader, 3, kFader, 500}, &stream);
