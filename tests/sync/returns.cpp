@@ -549,26 +549,26 @@ TEST(Return, AHandFindsTheConsoleThatIsBack) {
     }
 }
 
-TEST(Return, ARecallThatFindsTheConsoleBackIsToldToBeLost) {
-    for (const int scene : {1, 2}) {
-        SCOPED_TRACE(scene);
+// Its UNDO would take back another one there, even where all is as it was.
+TEST(Return, ARecallInABreakIsToldToBeLostAndNotTakenBackThere) {
+    for (const bool differs : {false, true}) {
+        SCOPED_TRACE(differs);
         Show show;
-        {
+        const auto recall = [&] {
             const MemLocker lock(*show.api);
             show.library(0).Recall(0, 0, 1, Change::All);
-        }
+        };
+        recall();
         show.quiet();
         show.api->switchOnline(0, Online::Answers);
-        show.console.meanwhile([&] { pullDown(show.store.memory()); });
-        {
-            const MemLocker lock(*show.api);
-            show.library(0).Recall(0, 0, scene, Change::All);
-        }
+        if (differs) show.console.meanwhile([&] { pullDown(show.store.memory()); });
+        recall();
         EXPECT_TRUE(eventually([&] { return show.api->fullyOnline(); }));
         EXPECT_EQ(show.difference(), "");
         EXPECT_FALSE(show.is(Online::Apart)) << show.line();
-        EXPECT_EQ(show.console.value({kInputFader, kFader, 3}), 0);
+        EXPECT_EQ(show.console.value({kInputFader, kFader, 3}), differs ? 0 : 100);
         EXPECT_TRUE(show.line("notice").ends_with("didn't get to the console")) << show.line("notice");
+        EXPECT_FALSE(show.library(0).CanUndo() & CLibraryBase::OfRecall);
     }
 }
 

@@ -41,7 +41,8 @@ void CMeterObserverElement::resetPeak() {
 // ---- All of them
 
 TMeterObserverProxy::TMeterObserverProxy(CorvanIMemAPI& api)
-    : api(api) {
+    : api(api)
+    , lastOnline(api.fullyOnline()) {
     const auto follow = [&](const char* address, const char* slot) {
         return CSimpleNotifier::Create(api, this, QLatin1String(address), 0, slot);
     };
