@@ -91,8 +91,9 @@ void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     if (clear & Online::Answers) changeOnline(0, Online::Shared);
     asked->forgetAll();
     recalled->forgetAll();
-    if (before) held->consoleHasGone();
-    if (!before) {
+    if (before) {
+        held->consoleHasGone();
+    } else {
         wasWanted ? libraries->forgetStores() : libraries->forgetUndo();
         mixOvertaken(); // nobody knows what has become of it there meanwhile
     }
@@ -209,7 +210,10 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     const bool isCompared = agreeing->comparer().takesAnswer(address, theirs, its, answer);
     if (its.kind == Questions::Answer::Ends) {
         agreeing->wasHeard(its.question->touches);
-        fullyOnline() ? void(goOn()) : documentObject->consoleResponded();
+        if (fullyOnline())
+            goOn();
+        else
+            documentObject->consoleResponded(); // it was looked for
     }
     if (isCompared || isForOthers) return;
     const Agreement::Acting hand(*agreeing, answer ? Agreement::Hand::Taken : Agreement::Hand::There);
