@@ -209,7 +209,6 @@ quint32 CompIMPInitialise::droppedEvents() const { return facets->events.dropped
 void CompIMPInitialise::openPreferredPorts() {
     const QUuid identities[2] = {preferences->PQ_getUuid(false), preferences->PQ_getUuid(true)};
     if (!ports.empty()) ports.front()->setPorts(identities, 0);
-    if (IMemAPIxtnd* const more = memAPI->MAPI_xtnd(nullptr)) more->MAPI_lookForConsole();
 }
 
 Result CompIMPInitialise::refreshPorts() {

@@ -94,6 +94,4 @@ public:
     virtual Result MAPI_enableMeters(bool on) = 0;
     // The preferences couple the selections of editor and console otherwise than before.
     virtual Result MAPI_coupleSelections() = 0;
-    // A port was opened. Signs of life are a second apart, but whoever is asked answers at once.
-    virtual Result MAPI_lookForConsole() = 0;
 };

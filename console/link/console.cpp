@@ -77,6 +77,8 @@ void CorvanIMemAPI::distributeNow() {
 Result CorvanIMemAPI::MAPI_setOnline(unsigned bits) {
     switchOnline(bits & Online::Connected, ~bits & Online::Connected);
     documentObject->emitOnlineChanged();
+    // Signs of life are a second apart. Later, as a session may be about to open that is meant for offline.
+    postToGui(documentObject, [this] { asked->lookForConsole(); });
     return S_OK;
 }
 
@@ -89,23 +91,17 @@ void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     if (clear & Online::Answers) changeOnline(0, Online::Shared);
     asked->forgetAll();
     recalled->forgetAll();
-    held->consoleHasGone();
-    if (!before) {
+    if (before) {
+        held->consoleHasGone();
+    } else {
         wasWanted ? libraries->forgetStores() : libraries->forgetUndo();
         mixOvertaken(); // nobody knows what has become of it there meanwhile
     }
     agreeing->linkChanged(!before);
-    if (!before) held->consoleHasCome();
-}
-
-// Any console knows its cards.
-Result CorvanIMemAPI::MAPI_lookForConsole() {
-    const ApiLocker lock(mutex());
-    constexpr ParamAddress card{kBackupDIOSlot, kSlotCardID, 0};
-    asked->alsoAsked(card, Questions::By::Act);
-    const SysExMessage question =
-        parameterRequest(midiCommunicationChannel(), card.module, card.parameter, card.instance);
-    return MAPI_sendMIDI(question.data(), int(question.size()));
+    if (before) return;
+    held->consoleHasCome();
+    const TObserverProxy* const timeCode = MAPI_findObserver(kTimeCodeRelayKey, nullptr);
+    if (timeCode && timeCode->observed()) send(timeCodeRequest(midiCommunicationChannel(), true));
 }
 
 void CorvanIMemAPI::leaveConsole() {
@@ -205,8 +201,6 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     const ParamAddress address = paramAddress(change->element, change->parameter, change->channel);
     const int theirs = change->value(0);
     const Questions::Answer its = asked->take(address, theirs);
-    const bool isSign = its.question && its.question->by == Questions::By::Act && !its.question->ofBefore;
-    if (isSign && !fullyOnline()) documentObject->consoleResponded(); // as MAPI_lookForConsole() has asked
     // A thread that has asked for this value gets it, even if the memory doesn't take it.
     const bool answer =
         its.kind != Questions::Answer::Aside &&
@@ -216,7 +210,10 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     const bool isCompared = agreeing->comparer().takesAnswer(address, theirs, its, answer);
     if (its.kind == Questions::Answer::Ends) {
         agreeing->wasHeard(its.question->touches);
-        goOn();
+        if (fullyOnline())
+            goOn();
+        else
+            documentObject->consoleResponded(); // it was looked for
     }
     if (isCompared || isForOthers) return;
     const Agreement::Acting hand(*agreeing, answer ? Agreement::Hand::Taken : Agreement::Hand::There);

@@ -109,15 +109,7 @@ void HeldTurns::ask(Turn& turn) const {
 
 bool HeldTurns::holds(const Act& act) {
     const bool isTyped = act.move.kind == HeldMoves::Move::Typed;
-    if ((api.MAPI_online() & Online::Connected) == Online::Wanted) {
-        if (isTyped || (doneAlone && doneAlone->act.at != act.at)) doneAlone.reset();
-        if (isTyped) return false;
-        if (!doneAlone) doneAlone = begin(act);
-        doneAlone->act = act;
-        doneAlone->moves.forgetBefore(Clock::now() - api.times.heldTurn);
-        doneAlone->moves.add(act.move, Clock::now());
-        return false;
-    }
+    if (!api.fullyOnline()) return noteAlone(act), false;
     Turn* turn = find(act.at);
     if (!turn || turn->isDone) {
         if (!isUnsure(act.at) && !(patchBehind(act.called) && isUnsure(*patchBehind(act.called))))
@@ -135,6 +127,15 @@ bool HeldTurns::holds(const Act& act) {
     turn->step = newestStep();
     turn->moves.add(act.move, Clock::now());
     return true;
+}
+
+void HeldTurns::noteAlone(const Act& act) {
+    if (!(api.MAPI_online() & Online::Wanted)) return;
+    forgetRested();
+    Turn* turn = find(act.at);
+    if (!turn) turn = &turns.emplace_back();
+    turn->act = act;
+    turn->moves.add(act.move, Clock::now());
 }
 
 HeldTurns::Turn& HeldTurns::addDone(const ParamAddress& at) {
@@ -186,6 +187,7 @@ unsigned HeldTurns::newestStep() const {
 }
 
 bool HeldTurns::takeBack() {
+    if (!api.fullyOnline()) return turns.clear(), false; // it was done alone
     const auto isLast = [newest = newestStep()](const Turn& each) {
         return !each.moves.empty() && each.step == newest;
     };
@@ -226,6 +228,7 @@ HeldTurns::Clock::time_point HeldTurns::due() const {
 }
 
 void HeldTurns::dropLate() {
+    if (!api.fullyOnline()) return; // what was done alone is done
     for (Turn& each : turns)
         if (each.moves.forgetBefore(Clock::now() - api.times.heldTurn))
             tellThatItStays(each, "the console has yet to answer");
@@ -263,12 +266,22 @@ void HeldTurns::consoleHasGone() {
 }
 
 void HeldTurns::consoleHasCome() {
-    auto turn = std::exchange(doneAlone, {});
-    if (!turn) return;
-    turn->moves.forgetBefore(Clock::now() - api.times.heldTurn);
-    if (turn->moves.empty()) return;
-    ask(*turn);
-    turns.push_back(std::move(*turn));
+    forgetRested();
+    api.agreement().gather();
+    for (const Turn& alone : std::exchange(turns, {})) {
+        if (api.agreement().wasInBreak(alone.act.at)) continue;
+        Turn turn = begin(alone.act);
+        turn.moves = alone.moves;
+        ask(turn);
+        turns.push_back(std::move(turn));
+    }
+}
+
+void HeldTurns::forgetRested() {
+    std::erase_if(turns, [before = Clock::now() - api.times.heldTurn](Turn& each) {
+        each.moves.forgetBefore(before);
+        return each.moves.empty();
+    });
 }
 
 // The turn's channel may have got another number since then, and the answers are about whatever stood there.
@@ -324,9 +337,8 @@ bool HeldTurns::learn(const Turn& turn) {
     std::vector<ValueDifference> news;
     for (const auto& [at, told] : turn.told)
         if (const int ours = rawValue(api.image(), at); ours != *told) news.push_back({at, ours, *told});
-    // A hand that has begun before the console was back goes on from there, too.
     const auto wasChangedHere = [&](const ValueDifference& each) {
-        return each.address != turn.act.at && agreement.handOn(each.address) == Agreement::Hand::Here;
+        return agreement.handOn(each.address) == Agreement::Hand::Here && agreement.wasInBreak(each.address);
     };
     if (agreement.stands() == Standing::Interrupted && std::ranges::any_of(news, wasChangedHere))
         return false;

@@ -73,7 +73,7 @@ public:
     void goOn();
     Clock::time_point due() const; // when somebody is to be told that nothing moves
     void consoleHasGone();
-    // The last turn here, if the hand is still at it, counts there as well, from where the console is.
+    // Without it, what is done here is done at once. Hands that are still at work go on from where it is.
     void consoleHasCome();
     void forgetAll() { // it was about another session
         turns.clear();
@@ -98,6 +98,8 @@ private:
     void ask(Turn& turn) const;
     bool follows(Turn& turn) const;
     void goOn(Turn turn);
+    void noteAlone(const Act& act);
+    void forgetRested(); // hands that were at work alone
     bool learn(const Turn& turn);
     void correct(const Turn& turn);
     void moveSwitches(const ParamAddress& at, unsigned firstStep, int value);
@@ -107,5 +109,4 @@ private:
     std::set<ParamAddress> known; // since the last doubt
     std::set<RecordNumber> inDoubt;
     std::vector<Turn> turns;
-    std::optional<Turn> doneAlone; // the last one while the console didn't answer
 };

@@ -44,6 +44,18 @@ unsigned Questions::ask(Outbox::Bytes question) {
     return asked;
 }
 
+void Questions::lookForConsole() {
+    const ApiLocker lock(api.mutex());
+    const bool isMissed = (api.MAPI_online() & Online::Connected) == Online::Wanted;
+    if (!isMissed || Clock::now() < askedAt + api.times.handsRest) return;
+    constexpr ParamAddress name = kNeverChange[0];
+    const auto question =
+        parameterRequest(api.midiCommunicationChannel(), name.module, name.parameter, name.instance);
+    std::erase_if(underWay, [&](const Question& each) { return each.value == name; }); // all in vain
+    alsoAsked(name, By::Act);
+    api.MAPI_sendMIDI(question.data(), int(question.size()));
+}
+
 // Values that a transfer hears late may as well get into the memory.
 void Questions::alsoAsked(const ParamAddress& value, By by) {
     const auto now = Clock::now();
@@ -73,7 +85,9 @@ Questions::Answer Questions::take(const ParamAddress& value, int theirs) {
         const bool isLate = isOver(question.number);
         if (!isLate) over = question.number;
         const bool isNews = theirs != api.agreement().valueHere(value); // another model
-        return {isNews ? Answer::None : isLate ? Answer::Late : Answer::Ends, question};
+        if (isNews && question.by != By::Act) return {Answer::None, question};
+        if (isNews) api.agreement().learn(value, theirs);
+        return {isLate ? Answer::Late : Answer::Ends, question};
     }
     if (question.by == By::Comparer) {
         // Earlier questions are still open, so this is a move, or came along with another answer. The answer

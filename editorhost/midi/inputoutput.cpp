@@ -145,7 +145,7 @@ bool TInputOutput::apply(Row row, const QUuid& identity) {
     const std::lock_guard lock(guard);
     open[row] = after;
     if (row == Input) inputHandle = after.open ? after.handle : 0;
-    return before.open && (!after.open || after.handle != before.handle);
+    return before.open != after.open || (after.open && after.handle != before.handle);
 }
 
 QUuid TInputOutput::portByName(const QString& text, bool output) {

@@ -101,7 +101,10 @@ void StatusLine::showLink(std::optional<unsigned> bits, const QString& differenc
         {Online::Connected, "Connected, but not in step", theme::cue, true},
         {Online::Answers, "Offline Edit: nothing done here is heard", theme::cue, true},
         {Online::OtherDevice, "The console has another device number", theme::cue},
-        {0, bits ? "No answer from the console" : "Offline", bits ? theme::cue : theme::dim},
+        {0,
+         bits ? "No answer from the console: nothing done here is heard. Go on there, and check the cables"
+              : "Offline",
+         bits ? theme::cue : theme::dim},
     };
     const auto& look = *std::ranges::find_if(looks, [&](const auto& row) { return !(row.bits & ~online); });
     const bool isMet = online & Online::Answers && online & (Online::Wanted | Online::Apart);

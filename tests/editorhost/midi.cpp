@@ -80,7 +80,7 @@ TEST(MidiPorts, OpenWhatTheHostHasChosen) {
 }
 
 // The next answer may be another console's.
-TEST(MidiPorts, EndTheAnswersWhenTheyGoOrAreExchanged) {
+TEST(MidiPorts, EndTheAnswersWhenTheyGoComeOrAreExchanged) {
     TestEditor editor;
     FakeHost& host = editor.host;
     const std::function<void()> changes[] = {
@@ -89,6 +89,9 @@ TEST(MidiPorts, EndTheAnswersWhenTheyGoOrAreExchanged) {
             host.listed[1] = {{20, {}, "Out"}}, host.sink->Notify({kPortsChanged});
         },
         [&] { host.listed[0].clear(), host.sink->Notify({kPortsChanged}); },
+        [&] {
+            host.listed[0] = {{11, {}, "In"}}, host.sink->Notify({kPortsChanged});
+        },
     };
     for (const auto& change : changes) {
         editor.memory().MAPI_setOnline(Online::Connected);

@@ -26,12 +26,14 @@ TEST(StatusLine, ShowsStateAndPortsOnASmallScreen) {
         {Online::Connected | Online::MixAgrees, "Scene 101, Scene 102, Scene 103 and 99 more",
          "The mix agrees; the libraries differ (Scene 101, Scene 102, Scene 103 and 99 more)"},
         // The reason found earlier says nothing about a console that is gone.
-        {Online::Wanted, "Another console has answered", "No answer from the console"},
+        {Online::Wanted, "Another console has answered",
+         "No answer from the console: nothing done here is heard. Go on there, and check the cables"},
         {Online::Wanted | Online::OtherDevice, "4, see MIDI Ports and Preferences",
          "The console has another device number (4, see MIDI Ports and Preferences)"},
         {Online::Answers, "Another console has answered", "Offline Edit: nothing done here is heard"},
         // A session from a file is offline until the two are brought together.
-        {Online::Apart, "the session was opened from a file", "No answer from the console"},
+        {Online::Apart, "the session was opened from a file",
+         "No answer from the console: nothing done here is heard. Go on there, and check the cables"},
         {Online::Apart | Online::OtherDevice, "2, see MIDI Ports and Preferences",
          "The console has another device number (2, see MIDI Ports and Preferences)"},
         {{}, "Another console has answered", "Offline"},

@@ -22,6 +22,7 @@ public:
         api->MAPI_associate(&port, &preferences, 0, nullptr);
         console.setModel(true);
         api->agreement().part("for a test");
+        if (!isWhole) toConsole.pullOut(); // or it would be found by whoever works before goOnline()
         const MemLocker lock(*api);
         if (!isWhole)
             for (const LinkEvent event : {LinkEvent::NewSession, LinkEvent::MixCame})
@@ -46,6 +47,7 @@ public:
     // values isn't compared.
     void goOnline() {
         paused.reset();
+        if (!isWhole) toConsole.cut(std::chrono::milliseconds(0));
         console.sayAlive();
         ASSERT_TRUE(eventually([&] { return api->fullyOnline(); }));
         ASSERT_TRUE(console.waitForMessages(1));

@@ -166,6 +166,7 @@ TEST(Live, AConsoleThatFallsSilentCountsAsGone) {
     QObject::connect(&link.api->document(), &CorvanIMemAPIQObject::onlineChanged,
                      [&](bool on) { online.push_back(on); });
     link.api->rebuild(); // two that are apart would stay offline
+    link.toConsole.cut(std::chrono::milliseconds(0));
     link.console.sayAlive();
     ASSERT_TRUE(eventually([&] { return std::ranges::count(online, true) && !online.back(); }));
     link.console.forget();

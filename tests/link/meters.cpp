@@ -107,6 +107,16 @@ TEST(Meters, ShowTheHighestLevelOfACycle) {
     EXPECT_EQ(mix.updates, updates); // nothing new
 }
 
+TEST(Meters, ThatAreShownBeforeTheConsoleIsThereComeWithIt) {
+    Link link({.meterRenewal = std::chrono::hours(1), .meterDisplay = std::chrono::milliseconds(20)});
+    link.console.setLevels([](int, int, int) { return 60; });
+    Meter level, time;
+    EXPECT_EQ(link.api->MAPI_reqMeterData(true, &level, kMeterMix, 2, 0), S_OK);
+    link.api->MAPI_reqTimeCodeCounter(true, &time);
+    link.goOnline();
+    EXPECT_TRUE(eventually([&] { return level.updates > 2 && time.updates > 2; }));
+}
+
 TEST(Meters, TimeCodeGoesToItsDisplays) {
     Link link;
     link.goOnline();

@@ -166,7 +166,6 @@ public:
     Result MAPI_freeze(int, Freeze) override { return E_NOTIMPL; }
     Result MAPI_enableMeters(bool) override { return E_NOTIMPL; }
     Result MAPI_coupleSelections() override { return E_NOTIMPL; }
-    Result MAPI_lookForConsole() override { return E_NOTIMPL; }
 
     bool readOnly = false;
     int defaultValue = 0;

@@ -18,6 +18,10 @@ TEST(AnotherConsole, TwoThatPartLeaveEachOtherAlone) {
         [&](Evening& d) { gone(d), work(d); },
         [&](Evening& d) { d.api->MAPI_setOnline(Online::Answers), work(d); },
         [&](Evening& d) { gone(d), d.console.setModel(false); },
+        // Found by a hand, before its first sign of life
+        [&](Evening& d) {
+            gone(d), d.console.setModel(false), d.set(kInputFader, kFader, 9, 555), d.quiet();
+        },
     };
     for (const auto& parting : partings) {
         SCOPED_TRACE(&parting - partings);

@@ -315,6 +315,7 @@ TEST(Selection, FetchesNothingForARecallMadeOffline) {
 TEST(Undo, EndsWithADownload) {
     for (const bool upload : {true, false}) {
         Desk desk;
+        desk.goOnline();
         QByteArray step;
         QDataStream stream(&step, QIODevice::WriteOnly);
         TParamInfoWriter(TParamInfo{kInputFader, 3, kFader, 500}, &stream);
@@ -322,6 +323,7 @@ TEST(Undo, EndsWithADownload) {
         buffer->setData(step);
         desk.api->MAPI_pushUndoObject(buffer);
         EXPECT_EQ(desk.synchronise(upload), S_OK);
+        desk.quiet();
         EXPECT_EQ(desk.api->MAPI_performUndoRedo(true), upload ? S_OK : E_FAIL);
     }
 }

@@ -216,10 +216,11 @@ TEST(Manners, ACableThatIsMissingIsNamedAtOnce) {
     const auto isNamed = [&] {
         return desk.api->document().difference() == "no answer: is the cable to it plugged in?";
     };
+    desk.toConsole.pullOut();
+    desk.quick(); // nobody waits for the answer to the first one
     desk.port.overhear([&, isNamed](const QByteArray& message) {
         asked += (message[2] & 0x70) == wire::Request && !isNamed();
     });
-    desk.toConsole.pullOut();
     desk.console.sayAlive();
     EXPECT_TRUE(eventually(isNamed));
     EXPECT_LE(asked, 4);

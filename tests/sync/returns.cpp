@@ -487,7 +487,6 @@ TEST(Return, TheFirstKeyMayComeBeforeTheFirstSignOfLife) {
         desk.api->agreement().beginUntouched();
         if (!plugged) desk.toConsole.cut(1h);
         desk.switchOn();
-        desk.api->MAPI_lookForConsole();
         EXPECT_EQ(eventually([&] { return desk.api->fullyOnline(); }, plugged ? 5000 : 200), plugged);
         desk.set(name.element, name.parameter, name.channel, ours);
         desk.notch(fader, 1);
@@ -502,30 +501,74 @@ TEST(Return, TheFirstKeyMayComeBeforeTheFirstSignOfLife) {
     }
 }
 
-// It may hear all the same: only the cable from it is out, or that was just plugged in. Its user has pulled
-// down the faders meanwhile.
+// It may hear all the same: only the cable from it is out. Its user has pulled down the faders meanwhile.
 TEST(Return, AConsoleThatDoesNotAnswerIsToldNothing) {
     constexpr wire::Address fader{kInputFader, kFader, 3};
-    for (const bool goesOn : {true, false}) {
-        SCOPED_TRACE(goesOn);
+    Show show({.handsRest = 5ms, .heldTurn = 50ms, .pulse = 10s});
+    show.console.setSilent(true);
+    show.api->switchOnline(0, Online::Answers);
+    show.console.meanwhile([&] { pullDown(show.store.memory()); });
+    show.console.forget();
+    show.notch(fader, 1);
+    EXPECT_EQ(show.value(kInputFader, kFader, 3), 601) << "who works on meanwhile sees it";
+    show.set(kInputOn, kChannelOn, 5, 0);
+    {
+        const MemLocker lock(*show.api);
+        show.library(0).Recall(0, 0, 1, Change::All);
+    }
+    show.awaitOutbox();
+    EXPECT_EQ(show.told(), QList<QByteArray>());
+    eventually([] { return false; }, 100); // no hand is at work any more
+    show.console.setSilent(false);
+    show.console.sayAlive();
+    show.quiet();
+    EXPECT_EQ(show.console.value(fader), 0);
+    EXPECT_TRUE(show.is(Online::Apart));
+}
+
+// As one does to see whether the cable works again. The next sign of life is still to come.
+TEST(Return, AHandFindsTheConsoleThatIsBack) {
+    constexpr wire::Address fader{kInputFader, kFader, 3}, key{kInputOn, kChannelOn, 5};
+    for (const bool takesBack : {false, true}) {
+        SCOPED_TRACE(takesBack);
         Show show;
         show.api->switchOnline(0, Online::Answers);
         show.console.meanwhile([&] { pullDown(show.store.memory()); });
-        show.console.forget();
+        const int before = show.console.value(key);
         show.notch(fader, 1);
-        EXPECT_EQ(show.value(kInputFader, kFader, 3), 601) << "who works on meanwhile sees it";
-        if (!goesOn) {
-            show.set(kInputOn, kChannelOn, 5, 0);
+        show.set(key.element, key.parameter, key.channel, !before);
+        if (takesBack) {
+            EXPECT_EQ(show.api->MAPI_performUndoRedo(true), S_OK);
+        }
+        EXPECT_TRUE(eventually([&] { return show.api->fullyOnline(); }));
+        show.quiet();
+        EXPECT_EQ(show.console.value(fader), takesBack ? 0 : 1) << "from where it is";
+        EXPECT_EQ(show.console.value(key) == before, takesBack);
+        EXPECT_EQ(show.difference(), "");
+        EXPECT_FALSE(show.is(Online::Apart)) << show.line();
+    }
+}
+
+// Its UNDO would take back another one there, even where all is as it was.
+TEST(Return, ARecallInABreakIsToldToBeLostAndNotTakenBackThere) {
+    for (const bool differs : {false, true}) {
+        SCOPED_TRACE(differs);
+        Show show;
+        const auto recall = [&] {
             const MemLocker lock(*show.api);
             show.library(0).Recall(0, 0, 1, Change::All);
-        }
-        show.awaitOutbox();
-        EXPECT_EQ(show.told(), QList<QByteArray>());
-        show.api->document().consoleResponded();
-        if (goesOn) show.notch(fader, 1);
+        };
+        recall();
         show.quiet();
-        EXPECT_EQ(show.console.value(fader), goesOn ? 2 : 0) << "from where it is";
-        EXPECT_EQ(show.is(Online::Apart), !goesOn) << show.line();
+        show.api->switchOnline(0, Online::Answers);
+        if (differs) show.console.meanwhile([&] { pullDown(show.store.memory()); });
+        recall();
+        EXPECT_TRUE(eventually([&] { return show.api->fullyOnline(); }));
+        EXPECT_EQ(show.difference(), "");
+        EXPECT_FALSE(show.is(Online::Apart)) << show.line();
+        EXPECT_EQ(show.console.value({kInputFader, kFader, 3}), differs ? 0 : 100);
+        EXPECT_TRUE(show.line("notice").ends_with("didn't get to the console")) << show.line("notice");
+        EXPECT_FALSE(show.library(0).CanUndo() & CLibraryBase::OfRecall);
     }
 }
 

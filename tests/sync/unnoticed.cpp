@@ -83,6 +83,7 @@ TEST(Unnoticed, AConsoleThatDoesNotAnswerIsToldNothingAboutEntries) {
     Desk desk;
     desk.goOnline();
     ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.console.setSilent(true);
     desk.api->MAPI_setOnline(Online::Wanted);
     desk.console.command("LibStr__", "SCENE___", {5, 512});
     desk.quiet();

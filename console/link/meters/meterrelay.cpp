@@ -41,7 +41,8 @@ void CMeterObserverElement::resetPeak() {
 // ---- All of them
 
 TMeterObserverProxy::TMeterObserverProxy(CorvanIMemAPI& api)
-    : api(api) {
+    : api(api)
+    , lastOnline(api.fullyOnline()) {
     const auto follow = [&](const char* address, const char* slot) {
         return CSimpleNotifier::Create(api, this, QLatin1String(address), 0, slot);
     };
@@ -202,6 +203,7 @@ void TMeterObserverProxy::handleResetMeter(bool online) {
     if (online == lastOnline) return;
     lastOnline = online;
     forEachElement(&CMeterObserverElement::reset);
+    if (online) postMeterRequest();
 }
 
 #include "moc_meterrelay.cpp"

@@ -83,7 +83,7 @@ private:
     std::array<std::unique_ptr<CMeterObserverElement>, kMeterSlotCount> elements;
     bool enabled = true;
     int suspended = 0;
-    bool lastOnline = true;
+    bool lastOnline;
     bool holdPeak = false;
     CSimpleNotifier* inputPoint;
     CSimpleNotifier* outputPoint;

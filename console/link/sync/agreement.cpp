@@ -369,6 +369,8 @@ void Agreement::touch(const SharedItem& item, Hand by) {
             part(QStringLiteral("changes were made offline"));
         if (isApart()) return;
     }
+    // It may be back by now, with only its next sign of life missing. Then this wasn't done in the break.
+    if (by == Hand::Here && !isHeard) api.questions().lookForConsole();
     const auto* const address = std::get_if<ParamAddress>(&item);
     if (address) ledger.overtake(*address, by);
     ledger.touch(item, by, Clock::now());

@@ -153,7 +153,8 @@ public:
         return since.missed && ledger.isOvertaken(value, *since.missed);
     }
     // Whether the console may never have heard of this act of the user.
-    bool wasInBreak(unsigned act) const { return act <= back; }
+    bool wasInBreak(unsigned act) const { return !heard || act <= back; }
+    bool wasInBreak(const ParamAddress& setByUser) const { return wasInBreak(ledger.lastActOn(setByUser)); }
     Console consoleThere() const { return since.console; }
     void recognise(Console now);
     bool isExplained() const { return since.explained || since.fills || holdsNoWork(standing); }

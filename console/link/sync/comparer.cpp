@@ -233,7 +233,7 @@ bool Comparer::takesAnswer(const ParamAddress& address, int value, const Questio
         (*answered == ParamValue{address, value} || agreement.valueHere(address) == value);
     answered = isAnswer || comesAlong ? std::optional(ParamValue{address, value}) : std::nullopt;
     if (comesAlong) return true;
-    (wasAsked || awaited ? answeredAt : toldAt) = Clock::now();
+    (isAnswer ? answeredAt : toldAt) = Clock::now();
     if (awaited) answer = {address, wasAsked ? its.question->touches : ledger.touches(), value};
     if (isOurs) lastTook = Clock::now() - its.question->askedAt;
     if (wasAsked && !awaited) { // should that one have got lost, this is a move after all, and is asked for

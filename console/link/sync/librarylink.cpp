@@ -118,12 +118,17 @@ void LibraryLink::recalled(const MemEventRecord& event) {
     const bool ours = isOurs(event);
     const auto target = consoleTarget(library, live);
     if (ours) sendPending(library, entry);
-    if (ours && target) sendCommand(command::recall, library, {entry, *target});
+    const bool isLost = ours && target && !sendCommand(command::recall, library, {entry, *target});
     if (ours && library == kSceneLibrary) {
         recallSent = {entry, live, *api.image().library(library)->GetTitle(kNoEntry)};
+        recallIsLost = isLost;
         lastOfAnotherMix = commandsSent;
         api.agreement().changeNotice().forget(); // that was about the mix before
     }
+    const bool isInBreak =
+        api.MAPI_online() & Online::Wanted && api.agreement().stands() == Standing::Interrupted;
+    if (isLost && isInBreak) // nothing may have changed here that would tell of it
+        api.agreement().changeNotice().lost("recall of " + nameOf(RecordNumber{library, entry}));
     api.agreement().recalled(recordOf(library, live));
     if (ours) hearOfRecall(library, entry, live);
     api.document().emitLibRecalled(library, entry, channel);
@@ -238,6 +243,7 @@ void LibraryLink::forgetUndo() {
 }
 
 void LibraryLink::forgetStores() {
+    if (std::exchange(recallIsLost, false)) return forgetUndo();
     api.image().library(kSceneLibrary)->DiscardStoreUndo();
     lastStore = lastEdit = {};
     copyIsKnown = false;

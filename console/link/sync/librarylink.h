@@ -93,7 +93,7 @@ public:
     // Neither side repeats the other's undo any more. The console hasn't heard of the last store or recall
     // here, and would take back another one.
     void forgetUndo();
-    // Forgets the stores alone, after an outage. A recall from before that may be the last one there, too.
+    // Forgets the stores, after an outage. The last recall may be the last one there, too, unless it got lost.
     void forgetStores();
 
 private:
@@ -200,6 +200,7 @@ private:
         bool crossed = false; // the console's user was moving scenes meanwhile
     };
     std::optional<RecallSent> recallSent;
+    bool recallIsLost = false; // the last one, as the console didn't answer
     std::deque<Awaited> awaited;
     int commandsSent = 0;
     // Answered stores of what a recall had just made to sound. They are confirmed with the mix, but not up to
