@@ -282,7 +282,7 @@ void AskUser2Sync::countThere() {
 }
 
 void AskUser2Sync::stopCounting() {
-    counting.request_stop();
+    counting = {}; // two at a time would take each other's answers
     isCounting = false;
 }
 

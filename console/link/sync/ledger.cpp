@@ -110,7 +110,7 @@ void Ledger::interrupted(unsigned after, unsigned upTo, Time now) {
 void Ledger::doubtEntries(Time now) {
     openAll(now);
     for (auto& [item, state] : items) {
-        if (state.bond != Bond::Commanded && state.bond != Bond::Posted) state.bond = Bond::Unknown;
+        if (follows(state.bond) && state.bond != Bond::Posted) state.bond = Bond::Unknown;
         state.bondOfReplaced = Bond::Unknown;
     }
 }
