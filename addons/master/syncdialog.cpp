@@ -181,9 +181,12 @@ AskUser2Sync::AskUser2Sync(AddOn& addOn, QWidget* parent)
     for (const QAbstractButton* choice :
          {static_cast<QAbstractButton*>(libraries), static_cast<QAbstractButton*>(toConsole)})
         connect(choice, &QAbstractButton::toggled, this, [this] {
-            standBy();
+            meant.reset();
             showConsequence();
         });
+    secondClick.setSingleShot(true);
+    secondClick.setInterval(QApplication::doubleClickInterval());
+    connect(&secondClick, &QTimer::timeout, this, &AskUser2Sync::showConsequence);
 }
 
 void AskUser2Sync::memoryAttached(IMemAPI& api) {
@@ -241,7 +244,7 @@ void AskUser2Sync::handle_onlineChanged(bool) {
     if (consoleAnswers(*memory())) {
         countThere();
     } else {
-        standBy();
+        meant.reset();
         stopCounting();
         consoleHasMix.reset();
         consoleEntries.reset();
@@ -292,10 +295,9 @@ void AskUser2Sync::stopCounting() {
 // lost its mix, so that is looked at once more. Nothing goes that the question hasn't named.
 void AskUser2Sync::accept() {
     const bool replaces = libraries->isChecked() || !toConsole->isChecked();
-    if (!replaces || !consoleAnswers(*memory()) || comesAnyway()) return QDialog::accept();
-    if (meant) return;
+    if (!replaces || comesAnyway()) return QDialog::accept();
+    if (meant || !consoleAnswers(*memory())) return;
     meant = Meant{loss().value_or(LibraryEntries()), consoleHasMix == false};
-    buttons->button(QDialogButtonBox::Ok)->setEnabled(false);
     stopCounting();
     countThere();
     showConsequence();
@@ -307,15 +309,7 @@ void AskUser2Sync::goOnAsMeant() {
         return QDialog::accept();
     meant.reset();
     hasChanged = true;
-    // The second half of a double click means what stood there before.
-    QTimer::singleShot(QApplication::doubleClickInterval(), this, [this] {
-        if (!meant) standBy();
-    });
-}
-
-void AskUser2Sync::standBy() {
-    meant.reset();
-    buttons->button(QDialogButtonBox::Ok)->setEnabled(true);
+    secondClick.start(); // which means what stood there before
 }
 
 // The console's live mix can't be saved here first, so Return doesn't replace it. Nor does it fetch an
@@ -323,6 +317,8 @@ void AskUser2Sync::standBy() {
 void AskUser2Sync::showConsequence() {
     if (!memory()) return;
     replaced->setText(consequence());
+    buttons->button(QDialogButtonBox::Ok)
+        ->setEnabled(consoleAnswers(*memory()) && !meant && !secondClick.isActive());
     const bool isHarmless = !toConsole->isChecked() && thereIsAMix();
     buttons->button(isHarmless ? QDialogButtonBox::Ok : QDialogButtonBox::Cancel)->setDefault(true);
 }
@@ -363,7 +359,9 @@ QString AskUser2Sync::consequence() const {
     if (comesAnyway()) return "Online the console's mix comes by itself.\nScenes and presets stay.";
     const bool sends = toConsole->isChecked(), withLibraries = libraries->isChecked();
     QStringList told;
-    if (meant)
+    if (!consoleAnswers(*memory()))
+        told << "No answer from the console.";
+    else if (meant)
         told << "Looking at the console once more.";
     else if (hasChanged)
         told << "That has changed meanwhile.";

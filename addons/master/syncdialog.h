@@ -7,6 +7,7 @@
 
 #include <QDialog>
 #include <QPointer>
+#include <QTimer>
 
 #include <optional>
 #include <thread>
@@ -51,7 +52,6 @@ private:
     void stopCounting();
     void accept() override;
     void goOnAsMeant();
-    void standBy();           // for OK
     bool thereIsAMix() const; // at the console, as far as is known
     void showConsequence();
     bool comesAnyway() const; // what the user is about to fetch
@@ -83,6 +83,7 @@ private:
     };
     std::optional<Meant> meant; // by who has pressed OK, while the console is looked at
     bool hasChanged = false;    // since then
+    QTimer secondClick;
     std::jthread counting;
 
     SharedSyncSelection selection; // everything without one

@@ -300,7 +300,7 @@ TEST_F(SyncDialog, TellsWhatTheConsoleHasWhileTheQuestionStands) {
     } steps[] = {
         {true, {}, "What is heard stays"},
         {true, true, "There is a mix at the console.\n"},
-        {false, {}, "What is heard stays"},
+        {false, {}, "No answer from the console.\nWhat is heard stays"},
         {true, false, "The console's mix is empty.\n"},
         {true, true, "There is a mix at the console.\n"},
         {true, false, "The console's mix is empty.\n"},
