@@ -21,7 +21,6 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QRadioButton>
-#include <QTimer>
 
 #include <algorithm>
 #include <functional>
@@ -259,9 +258,10 @@ bool AskUser2Sync::thereIsAMix() const { return consoleHasMix.value_or(isLinked(
 // Online that would keep all else from being compared, so something has to have happened.
 void AskUser2Sync::countThere() {
     IMemAPIxtnd* const extended = memory()->MAPI_xtnd(nullptr);
-    const bool isKnown = isLinked(*memory()) && thereIsAMix() && consoleEntries && !isOutOfDate && !meant;
+    const bool isKnown = isLinked(*memory()) && consoleEntries && !isOutOfDate && !meant;
     if (!extended || isCounting || isKnown) return;
     const bool asksMix = !meant || !(toConsole->isChecked() || meant->emptyMix);
+    const bool asksEntries = !meant || libraries->isChecked();
     isCounting = true;
     isOutOfDate = false;
     counting = std::jthread([=, this](std::stop_token stop) {
@@ -271,11 +271,12 @@ void AskUser2Sync::countThere() {
             consoleHasMix = hasMix;
             showConsequence();
         });
-        postToGui(this, [=, this, all = extended->MAPI_consoleEntries(stop)] {
+        const auto all = asksEntries ? extended->MAPI_consoleEntries(stop) : std::nullopt;
+        postToGui(this, [=, this] {
             if (stop.stop_requested()) return;
             isCounting = false;
             // An old console never says which it has.
-            const bool isAnswered = (hasMix || !asksMix) && (all || !consoleEntries);
+            const bool isAnswered = (hasMix || !asksMix) && (all || !asksEntries || !consoleEntries);
             if (all) consoleEntries = all;
             if (all && !firstEntries) firstEntries = all;
             if (meant && isAnswered) goOnAsMeant();
@@ -313,7 +314,7 @@ void AskUser2Sync::goOnAsMeant() {
 }
 
 // The console's live mix can't be saved here first, so Return doesn't replace it. Nor does it fetch an
-// empty mix. Online that is no question: both have the same.
+// empty mix.
 void AskUser2Sync::showConsequence() {
     if (!memory()) return;
     replaced->setText(consequence());
@@ -368,7 +369,7 @@ QString AskUser2Sync::consequence() const {
     if (QString why = memory()->MAPI_qself()->property("difference").toString();
         !why.isEmpty() && memory()->MAPI_online() & Online::Apart)
         told << why.replace(0, 1, why[0].toUpper()) + '.';
-    if (!thereIsAMix() && consoleHasMix)
+    if (consoleHasMix == false)
         told << "The console's mix is empty.";
     else if (consoleHasMix && !isLinked(*memory()))
         told << "There is a mix at the console.";
@@ -406,9 +407,15 @@ QString AskUser2Sync::nameHere() const {
 
 Result AskUser2Sync::fetch() {
     if (comesAnyway()) return S_OK;
-    const auto take = [self = QPointer(this)]() -> Result {
+    const auto areApart = [](const IMemAPI& api) { return bool(api.MAPI_online() & Online::Apart); };
+    const auto take = [=, self = QPointer(this), wereApart = areApart(*memory())]() -> Result {
         if (!self) return E_ABORT;
         IMemAPI& api = *self->memory();
+        // While the question about saving stood, the console may have lost its mix.
+        if (!wereApart && areApart(api)) {
+            UserDialogs::current().hint("Nothing was fetched: the status line tells why");
+            return E_ABORT;
+        }
         const bool comesByItself = !(api.MAPI_online() & Online::Wanted) && !self->libraries->isChecked();
         if (!comesByItself) return self->transfer(false);
         switchOnline(api, true);
