@@ -243,9 +243,10 @@ private:
     }
     // While the question stands, the console's user goes on.
     void bringTogether(int) {
-        const bool toConsole = below(2), isApart = below(3) == 0;
-        story << (toConsole ? "PC -> Console" : "Console -> PC") + QString(isApart ? ", apart" : "");
-        if (isApart) desk.api->leaveConsole();
+        const bool toConsole = below(2);
+        if (!below(3)) desk.api->leaveConsole();
+        bool isHeard = desk.api->fullyOnline(); // what the console's user stores
+        story << (toConsole ? "PC -> Console" : "Console -> PC") + QString(isHeard ? "" : ", apart");
         const int newest = levels;
         Scenes before;
         QString told;
@@ -266,13 +267,14 @@ private:
                 if (!ok.isEnabled()) return !question.isVisible();
                 told = partOf<QLabel>(question, "replaced_item").text();
                 before = scenesOfBoth();
+                isHeard &= desk.api->fullyOnline();
                 question.accept();
                 return !question.isVisible();
             }));
         });
         const Scenes left = scenesOfBoth();
         for (const auto& [level, number] : before) {
-            const bool isNew = level > newest && !isApart,
+            const bool isNew = level > newest && isHeard,
                        isDoubted = told.contains("may differ") || told.contains("isn't known yet");
             EXPECT_TRUE(left.contains(level) || told.contains(QString::asprintf("#%03d", number)) ||
                         told.contains(" more.") || (!isNew && isDoubted))
