@@ -42,7 +42,8 @@ public:
     // answers.
     virtual std::optional<LibraryEntries> MAPI_consoleEntries(std::stop_token stop) = 0;
     // Whether anybody has made a setting in the console's mix, when it says. Waits for its answers, which
-    // take long where it holds an initial mix on a slow cable. Online nobody needs to ask.
+    // take long where it holds an initial mix on a slow cable. Online it misses nothing if there is no mix
+    // here either, and counts as having one.
     virtual std::optional<bool> MAPI_consoleHasMix(std::stop_token stop) = 0;
 
     // The value of this very parameter that reads as the number shown, or comes nearest: what effects show

@@ -49,7 +49,8 @@ QString newsOf(const Places& then, const Places& now) {
             return shown.number == each.number && shown.record == each.record;
         };
         if (each.record.isEmpty() || std::ranges::any_of(then, isIt)) continue;
-        names << QString::asprintf("#%03d", each.number) + " \"" + each.title.trimmed() + '"';
+        const QString title = each.title.trimmed();
+        names << QString::asprintf("#%03d", each.number) + (title.isEmpty() ? "" : " \"" + title + '"');
     }
     const bool isNamed = now.size() == 1 || names.isEmpty();
     return "That has changed meanwhile" + (isNamed ? "." : ": " + listed(names, 8) + '.');
@@ -92,7 +93,7 @@ bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, boo
     // Whoever was told what the console holds is told again if it is something else by now. RECALL replaces
     // no entry, so a short break is no reason to ask about it twice.
     const auto asShown = [act](const LibraryPlace& then, const LibraryPlace& now) {
-        const bool wasNamed = !then.titleThere.isNull();
+        const bool wasNamed = !then.titleThere.isEmpty();
         const bool isForgotten = act == EntryAct::Recall && now.titleThere.isNull();
         const bool isAsTold = !wasNamed || isForgotten || now.missing || then.titleThere == now.titleThere;
         return (act == EntryAct::Recall || then.record == now.record) &&

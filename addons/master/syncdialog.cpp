@@ -12,6 +12,7 @@
 #include "utilities/transferprogress.h"
 #include "utilities/userdialogs.h"
 
+#include <QApplication>
 #include <QCheckBox>
 #include <QDialogButtonBox>
 #include <QFileInfo>
@@ -62,11 +63,7 @@ constexpr struct {
 TDocuSaveLoad* sessionOf(const IMemAPI& memory) { return dynamic_cast<TDocuSaveLoad*>(memory.MAPI_qself()); }
 
 bool isUsed(const QObject& entry) { return entry.property("lib_valid").toBool(); }
-bool isUnsure(const QObject& entry) { return entry.property("lib_unsure").toBool(); }
-bool isAnotherThere(const QObject& entry) {
-    return entry.property("lib_changed_there").toBool() ||
-           !entry.property("lib_title_there").toString().isNull();
-}
+bool isAnotherThere(const QObject& entry) { return !entry.property("lib_title_there").toString().isNull(); }
 
 // The numbers of those here of which this is true.
 LibraryEntries entriesIn(IMemAPI& memory, const std::function<bool(const QObject&)>& isMeant) {
@@ -84,25 +81,6 @@ LibraryEntries entriesIn(IMemAPI& memory, const std::function<bool(const QObject
     return all;
 }
 
-// The console's entries, once they were counted, as they are by now. What its user does online is done here
-// as well, or has made another one of the entry here.
-LibraryEntries upToDate(IMemAPI& memory, LibraryEntries counted) {
-    if (!isLinked(memory)) return counted;
-    LibraryEntries known = entriesIn(memory, [](const QObject& entry) {
-        return !isUnsure(entry) || entry.property("lib_missing").toBool();
-    });
-    LibraryEntries there = entriesIn(memory, [](const QObject& entry) {
-        return isUsed(entry) && (!isUnsure(entry) || isAnotherThere(entry));
-    });
-    for (const auto& kind : kinds) {
-        std::vector<int> open, all;
-        std::ranges::set_difference(counted[kind.library], known[kind.library], std::back_inserter(open));
-        std::ranges::set_union(open, there[kind.library], std::back_inserter(all));
-        counted[kind.library] = std::move(all);
-    }
-    return counted;
-}
-
 // What needs no transfer, or wouldn't come by one either.
 QString comingTo(const IMemAPI& memory) {
     const bool agrees = memory.MAPI_online() & (Online::InStep | Online::Comparing | Online::MixAgrees);
@@ -110,18 +88,6 @@ QString comingTo(const IMemAPI& memory) {
     return "Online the console's mix comes by itself" +
            (missing.isEmpty() ? "." : ", as far as the editor can follow.\nNot in step: " + missing) +
            "\nScenes and presets stay.";
-}
-
-// Whether the console has entries of which nobody knows if they are the same as here.
-bool mayDiffer(IMemAPI& memory, const LibraryEntries& there) {
-    const auto isUnknown = [linked = isLinked(memory)](const QObject& entry) {
-        return isUsed(entry) && !isAnotherThere(entry) && (!linked || isUnsure(entry));
-    };
-    return std::ranges::any_of(entriesIn(memory, isUnknown), [&](const auto& unknown) {
-        const auto found = there.find(unknown.first);
-        return found != there.end() &&
-               std::ranges::find_first_of(unknown.second, found->second) != unknown.second.end();
-    });
 }
 
 QString counted(std::size_t entries, const char* one) {
@@ -146,19 +112,21 @@ QString namesOf(const std::vector<int>& scenes) {
            (scenes.size() > named ? QString(" and %1 more").arg(scenes.size() - named) : "");
 }
 
-// Names the entries that nothing takes the place of, or another one: "scene #005, 41 input channel presets".
-QString lossOf(const LibraryEntries& replaced, const LibraryEntries& by, const LibraryEntries& others) {
+// What is in the first and not in the second.
+LibraryEntries without(LibraryEntries all, const LibraryEntries& some) {
+    for (const auto& [library, numbers] : some)
+        std::erase_if(all[library], [&](int number) { return std::ranges::binary_search(numbers, number); });
+    std::erase_if(all, [](const auto& each) { return each.second.empty(); });
+    return all;
+}
+
+// "scene #005, 41 input channel presets"
+QString listOf(const LibraryEntries& entries) {
     QStringList names;
-    for (const auto& [library, entry] : kinds) {
-        const auto in = [library = library](const LibraryEntries& all) {
-            const auto found = all.find(library);
-            return found == all.end() ? std::vector<int>() : found->second;
-        };
-        std::vector<int> same, lost;
-        std::ranges::set_difference(in(by), in(others), std::back_inserter(same));
-        std::ranges::set_difference(in(replaced), same, std::back_inserter(lost));
-        if (!lost.empty()) names << (library == kSceneLibrary ? namesOf(lost) : counted(lost.size(), entry));
-    }
+    for (const auto& [library, entry] : kinds)
+        if (const auto found = entries.find(library); found != entries.end())
+            names << (library == kSceneLibrary ? namesOf(found->second)
+                                               : counted(found->second.size(), entry));
     return names.join(", ");
 }
 
@@ -220,11 +188,19 @@ AskUser2Sync::AskUser2Sync(AddOn& addOn, QWidget* parent)
     all->setSizeConstraint(QLayout::SetFixedSize);
     for (const QAbstractButton* choice :
          {static_cast<QAbstractButton*>(libraries), static_cast<QAbstractButton*>(toConsole)})
-        connect(choice, &QAbstractButton::toggled, this, &AskUser2Sync::showConsequence);
+        connect(choice, &QAbstractButton::toggled, this, [this] {
+            meant.reset();
+            showConsequence();
+        });
+    secondClick.setSingleShot(true);
+    secondClick.setInterval(QApplication::doubleClickInterval());
+    connect(&secondClick, &QTimer::timeout, this, &AskUser2Sync::showConsequence);
 }
 
 void AskUser2Sync::memoryAttached(IMemAPI& api) {
     api.MAPI_signalSlot(SIGNAL(onlineChanged(bool)), this, SLOT(handle_onlineChanged(bool)), true);
+    api.MAPI_signalSlot(SIGNAL(libAttrChanged(int, int, int)), this,
+                        SLOT(handle_libAttrChanged(int, int, int)), true);
     IPrefsQuery* const preferences = api.MAPI_prefs();
     if (!preferences) return;
     const auto kept = [preferences](int id, bool otherwise) {
@@ -276,9 +252,11 @@ void AskUser2Sync::handle_onlineChanged(bool) {
     if (consoleAnswers(*memory())) {
         countThere();
     } else {
-        counting.request_stop();
+        meant.reset();
+        stopCounting();
         consoleHasMix.reset();
         consoleEntries.reset();
+        firstEntries.reset();
     }
     showConsequence();
 }
@@ -286,31 +264,71 @@ void AskUser2Sync::handle_onlineChanged(bool) {
 bool AskUser2Sync::thereIsAMix() const { return consoleHasMix.value_or(isLinked(*memory())); }
 
 // What the console's user stores while the two are apart is told by no one, so it is counted again and again.
-// Online that would keep all else from being compared.
+// Online that would keep all else from being compared, so something has to have happened.
 void AskUser2Sync::countThere() {
     IMemAPIxtnd* const extended = memory()->MAPI_xtnd(nullptr);
-    if (!extended || isCounting || (isLinked(*memory()) && thereIsAMix() && consoleEntries)) return;
+    const bool isKnown = isLinked(*memory()) && consoleEntries && !isOutOfDate && !meant;
+    if (!extended || isCounting || isKnown) return;
+    const bool asksMix = !meant || !(toConsole->isChecked() || meant->emptyMix);
+    const bool asksEntries = !meant || libraries->isChecked();
     isCounting = true;
-    counting = std::jthread([this, extended](std::stop_token stop) {
-        postToGui(this, [this, stop, hasMix = extended->MAPI_consoleHasMix(stop)] {
+    isOutOfDate = false;
+    counting = std::jthread([=, this](std::stop_token stop) {
+        const auto hasMix = asksMix ? extended->MAPI_consoleHasMix(stop) : std::nullopt;
+        postToGui(this, [=, this] {
             if (stop.stop_requested() || !hasMix) return;
             consoleHasMix = hasMix;
             showConsequence();
         });
-        postToGui(this, [this, stop, all = extended->MAPI_consoleEntries(stop)] {
+        const auto all = asksEntries ? extended->MAPI_consoleEntries(stop) : std::nullopt;
+        postToGui(this, [=, this] {
+            if (stop.stop_requested()) return;
             isCounting = false;
-            if (stop.stop_requested() || !all) return;
-            consoleEntries = all;
+            // An old console never says which it has.
+            const bool isAnswered = (hasMix || !asksMix) && (all || !asksEntries || !consoleEntries);
+            if (all) consoleEntries = all;
+            if (all && !firstEntries) firstEntries = all;
+            if (meant && isAnswered) goOnAsMeant();
             showConsequence();
         });
     });
 }
 
+void AskUser2Sync::stopCounting() {
+    counting = {}; // two at a time would take each other's answers
+    isCounting = false;
+}
+
+// ---- OK
+
+// What OK replaces was read a moment ago. The console's user may have stored since, or his console may have
+// lost its mix, so that is looked at once more. Nothing goes that the question hasn't named.
+void AskUser2Sync::accept() {
+    const bool replaces = libraries->isChecked() || !toConsole->isChecked();
+    if (!replaces || comesAnyway()) return QDialog::accept();
+    if (meant || !consoleAnswers(*memory())) return;
+    meant = Meant{loss().value_or(LibraryEntries()), consoleHasMix == false};
+    stopCounting();
+    countThere();
+    showConsequence();
+}
+
+void AskUser2Sync::goOnAsMeant() {
+    const bool isMixAsMeant = toConsole->isChecked() || meant->emptyMix || thereIsAMix();
+    if (isMixAsMeant && without(loss().value_or(LibraryEntries()), meant->lost).empty())
+        return QDialog::accept();
+    meant.reset();
+    hasChanged = true;
+    secondClick.start(); // which means what stood there before
+}
+
 // The console's live mix can't be saved here first, so Return doesn't replace it. Nor does it fetch an
-// empty mix. Online that is no question: both have the same.
+// empty mix.
 void AskUser2Sync::showConsequence() {
     if (!memory()) return;
     replaced->setText(consequence());
+    buttons->button(QDialogButtonBox::Ok)
+        ->setEnabled(consoleAnswers(*memory()) && !meant && !secondClick.isActive());
     const bool isHarmless = !toConsole->isChecked() && thereIsAMix();
     buttons->button(isHarmless ? QDialogButtonBox::Ok : QDialogButtonBox::Cancel)->setDefault(true);
 }
@@ -320,33 +338,61 @@ bool AskUser2Sync::comesAnyway() const {
     return isProposed && isLinked(*memory()) && toPc->isChecked() && !libraries->isChecked();
 }
 
-// The console's entries may not be known yet.
+// The console's entries that are known to be others than here. Offline nobody tells of them, but one that its
+// user has stored since the question was put is his own.
+LibraryEntries AskUser2Sync::othersThere() const {
+    return isLinked(*memory()) ? entriesIn(*memory(), isAnotherThere)
+                               : without(*consoleEntries, *firstEntries);
+}
+
+// The entries that nothing takes the place of, or another one. The console's may not be known yet.
+std::optional<LibraryEntries> AskUser2Sync::loss() const {
+    if (!libraries->isChecked()) return LibraryEntries();
+    if (!consoleEntries) return {};
+    const LibraryEntries here = entriesIn(*memory(), isUsed), others = othersThere();
+    return toConsole->isChecked() ? without(*consoleEntries, without(here, others))
+                                  : without(here, without(*consoleEntries, others));
+}
+
+// Whether both have entries of which nobody knows if they are the same.
+bool AskUser2Sync::mayDiffer() const {
+    const auto isUnknown = [linked = isLinked(*memory())](const QObject& entry) {
+        return isUsed(entry) && (!linked || entry.property("lib_unsure").toBool());
+    };
+    const LibraryEntries unknown = without(entriesIn(*memory(), isUnknown), othersThere());
+    return without(unknown, *consoleEntries) != unknown;
+}
+
 QString AskUser2Sync::consequence() const {
     if (comesAnyway()) return comingTo(*memory());
     const bool sends = toConsole->isChecked(), withLibraries = libraries->isChecked();
-    const auto here = withLibraries ? std::optional(entriesIn(*memory(), isUsed)) : std::nullopt;
-    const auto there =
-        withLibraries && consoleEntries ? std::optional(upToDate(*memory(), *consoleEntries)) : std::nullopt;
     QStringList told;
+    if (!consoleAnswers(*memory()))
+        told << "No answer from the console.";
+    else if (meant)
+        told << "Looking at the console once more.";
+    else if (hasChanged)
+        told << "That has changed meanwhile.";
     if (QString why = memory()->MAPI_qself()->property("difference").toString();
         !why.isEmpty() && memory()->MAPI_online() & Online::Apart)
         told << why.replace(0, 1, why[0].toUpper()) + '.';
-    if (consoleHasMix)
-        told << (*consoleHasMix ? "There is a mix at the console." : "The console's mix is empty.");
+    if (consoleHasMix == false)
+        told << "The console's mix is empty.";
+    else if (consoleHasMix && !isLinked(*memory()))
+        told << "There is a mix at the console.";
     told << (sends ? QString("What is heard changes to %1 at once.").arg(nameHere())
                    : "What is heard stays as it is.");
-    if (here && there) {
-        const LibraryEntries others = entriesIn(*memory(), isAnotherThere);
-        const QString lost = sends ? lossOf(*there, *here, others) : lossOf(*here, *there, others);
-        if (!lost.isEmpty())
-            told << QString(sends ? "The console loses %1." : "This session loses %1.").arg(lost);
-        if (mayDiffer(*memory(), *there)) told << "Entries under the same number may differ.";
-    } else if (withLibraries) {
+    if (const auto lost = loss(); !lost)
         told << QString("Which scenes %1 loses isn't known yet.").arg(sends ? "the console" : "this session");
-    }
+    else if (!lost->empty())
+        told << QString(sends ? "The console loses %1." : "This session loses %1.").arg(listOf(*lost));
+    if (withLibraries && consoleEntries && mayDiffer()) told << "Entries under the same number may differ.";
+    const auto replacedEntries = [&] {
+        return sends ? consoleEntries : std::optional(entriesIn(*memory(), isUsed));
+    };
     told << QString("Replaced %1: mix, %2%3.")
                 .arg(sends ? "there" : "here",
-                     withLibraries ? "libraries" + countOf(sends ? there : here) + ", " : QString(),
+                     withLibraries ? "libraries" + countOf(replacedEntries()) + ", " : QString(),
                      sends ? "output delays and polarity, monitor, all MIDI settings, user-defined keys, "
                              "preferences"
                            : "set-up");
@@ -368,9 +414,15 @@ QString AskUser2Sync::nameHere() const {
 
 Result AskUser2Sync::fetch() {
     if (comesAnyway()) return S_OK;
-    const auto take = [self = QPointer(this)]() -> Result {
+    const auto areApart = [](const IMemAPI& api) { return bool(api.MAPI_online() & Online::Apart); };
+    const auto take = [=, self = QPointer(this), wereApart = areApart(*memory())]() -> Result {
         if (!self) return E_ABORT;
         IMemAPI& api = *self->memory();
+        // While the question about saving stood, the console may have lost its mix.
+        if (!wereApart && areApart(api)) {
+            UserDialogs::current().hint("Nothing was fetched: the status line tells why");
+            return E_ABORT;
+        }
         const bool comesByItself = !(api.MAPI_online() & Online::Wanted) && !self->libraries->isChecked();
         if (!comesByItself) return self->transfer(false);
         switchOnline(api, true);

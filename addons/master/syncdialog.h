@@ -7,6 +7,7 @@
 
 #include <QDialog>
 #include <QPointer>
+#include <QTimer>
 
 #include <optional>
 #include <thread>
@@ -42,15 +43,22 @@ protected:
 
 private slots:
     void handle_onlineChanged(bool);
+    void handle_libAttrChanged(int, int, int) { isOutOfDate = true; }
 
 private:
     // The question
     bool mayStart(); // what was chosen is kept
     void countThere();
+    void stopCounting();
+    void accept() override;
+    void goOnAsMeant();
     bool thereIsAMix() const; // at the console, as far as is known
     void showConsequence();
     bool comesAnyway() const; // what the user is about to fetch
     QString consequence() const;
+    std::optional<LibraryEntries> loss() const;
+    LibraryEntries othersThere() const;
+    bool mayDiffer() const;
     QString nameHere() const;
 
     // The transfer that it leads to
@@ -66,9 +74,16 @@ private:
     QRadioButton* const toConsole;
     QLabel* const replaced;
     QDialogButtonBox* const buttons;
-    std::optional<LibraryEntries> consoleEntries;
-    std::optional<bool> consoleHasMix; // that anybody has worked at
-    bool isCounting = false;
+    std::optional<LibraryEntries> consoleEntries, firstEntries; // now, and when they were counted first
+    std::optional<bool> consoleHasMix;                          // that anybody has worked at
+    bool isCounting = false, isOutOfDate = false;
+    struct Meant {
+        LibraryEntries lost;
+        bool emptyMix; // at the console
+    };
+    std::optional<Meant> meant; // by who has pressed OK, while the console is looked at
+    bool hasChanged = false;    // since then
+    QTimer secondClick;
     std::jthread counting;
 
     SharedSyncSelection selection; // everything without one

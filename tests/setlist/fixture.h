@@ -170,7 +170,14 @@ public:
         partOf<QAbstractButton>(*master, key).click();
         settle();
     }
-    void reSynchronize(bool toConsole, const std::function<void(QDialog&)>& answer = &QDialog::accept) {
+    // It may name what goes only after the first OK.
+    static void confirm(QDialog& question) {
+        EXPECT_TRUE(eventually([&] {
+            question.accept();
+            return !question.isVisible();
+        }));
+    }
+    void reSynchronize(bool toConsole, const std::function<void(QDialog&)>& answer = confirm) {
         const auto dialog = open(*masterAddOn.get(), kReSynchronize, false);
         partOf<QAbstractButton>(*dialog, toConsole ? "pc2console_item" : "console2pc_item").setChecked(true);
         partOf<QAbstractButton>(*dialog, "allLibs_item").setChecked(true);

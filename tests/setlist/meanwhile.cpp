@@ -122,6 +122,8 @@ TEST_F(OpenQuestion, OfReSynchronizeNamesWhatTheConsolesUserMakesMeanwhile) {
         desk.console.command("LibCpy__", "SCENE___", {1, 0, 0});
         desk.console.command("LibPst__", "SCENE___", {0, 0, 6});
         EXPECT_TRUE(names("scenes #001, #002, #006"));
+        desk.console.command("LibClr__", "SCENE___", {2, 0, 0});
+        EXPECT_TRUE(names("scenes #001, #006"));
         desk.fromConsole.become({});
         question.reject();
     });

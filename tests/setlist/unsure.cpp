@@ -1,5 +1,8 @@
 #include "tests/setlist/fixture.h"
 
+#include <QDialogButtonBox>
+#include <QPushButton>
+#include <QRegularExpression>
 #include <QtEndian>
 
 #include <map>
@@ -86,8 +89,9 @@ public:
 
     void play() {
         using Act = void (SharedList::*)(int);
-        constexpr Act ours[] = {&SharedList::store,   &SharedList::clear,  &SharedList::copy,
-                                &SharedList::reorder, &SharedList::rename, &SharedList::undo},
+        constexpr Act ours[] = {&SharedList::store,        &SharedList::clear,  &SharedList::copy,
+                                &SharedList::reorder,      &SharedList::rename, &SharedList::undo,
+                                &SharedList::bringTogether},
                       theirs[] = {&SharedList::consoleStores, &SharedList::consoleClears,
                                   &SharedList::consoleCuts, &SharedList::storeInABreak};
         for (int step = 0; step < 30 && !testing::Test::HasFailure(); ++step) {
@@ -96,7 +100,7 @@ public:
                 below(2) ? rest() : awaitMemory();
                 continue;
             }
-            const auto before = listIn(desk.store.memory());
+            there = listIn(desk.store.memory());
             here = listHere();
             user.react = [&](const QString&) {
                 here.merge(listHere());
@@ -108,9 +112,11 @@ public:
             auto left = listIn(desk.store.memory());
             left.merge(listHere());
             const QString asked = user.asked.join('\n');
-            for (const auto& [level, title] : before)
+            // One that its user has just stored is named by its number alone.
+            static const QRegularExpression unseen("holds another entry.*(there|#\\d{3})(\\.|, #)");
+            for (const auto& [level, title] : there)
                 EXPECT_TRUE(left.contains(level) || here.contains(level) || asked.contains(title) ||
-                            asked.contains("The console may hold another entry"))
+                            asked.contains("The console may hold another entry") || asked.contains(unseen))
                     << title.toStdString() << " went without a word: " << asked.toStdString();
         }
         if (testing::Test::HasFailure()) ADD_FAILURE() << "after\n" << story.join('\n').toStdString();
@@ -128,6 +134,20 @@ private:
             if (scenes.IsEntryUsed(number))
                 all[*scenes.GetEntryField(number, {kInputFader, kFader, 0})] =
                     '"' + QString::fromStdString(*scenes.GetTitle(number)).trimmed() + '"';
+        return all;
+    }
+    using Scenes = std::map<int, int>; // their numbers, by the level
+    Scenes scenesOfBoth() {
+        Scenes all;
+        const auto add = [&](CMixerMemory& memory) {
+            const CLibraryBase& scenes = *memory.library(kSceneLibrary);
+            for (int number = 1; number <= 50; ++number)
+                if (scenes.IsEntryUsed(number))
+                    all[*scenes.GetEntryField(number, {kInputFader, kFader, 0})] = number;
+        };
+        desk.console.meanwhile([&] { add(desk.store.memory()); });
+        const MemLocker lock(*desk.api);
+        add(desk.api->image());
         return all;
     }
     Titles listHere() {
@@ -165,6 +185,14 @@ private:
     void consoleCuts(int scene) {
         tell("the console cuts", scene);
         desk.console.command("LibCut__", "SCENE___", {scene, 0, 0});
+    }
+    void consolePastes(int scene) {
+        const int target = 1 + below(2 * kPlaces);
+        tell("the console copies", scene);
+        tell(below(2) ? "and pastes it at" : "and inserts it at", target);
+        desk.console.command("LibCpy__", "SCENE___", {scene, 0, 0});
+        const bool inserts = story.last().startsWith("and inserts");
+        desk.console.command(inserts ? "LibIns__" : "LibPst__", "SCENE___", {0, 0, target});
     }
 
     void clickIfLit(const char* key) {
@@ -213,10 +241,53 @@ private:
         story << "UNDO";
         clickIfLit("onoffUndo");
     }
+    // While the question stands, the console's user goes on.
+    void bringTogether(int) {
+        const bool toConsole = below(2);
+        if (!below(3)) desk.api->leaveConsole();
+        bool isHeard = desk.api->fullyOnline(); // what the console's user stores
+        story << (toConsole ? "PC -> Console" : "Console -> PC") + QString(isHeard ? "" : ", apart");
+        const int newest = levels;
+        Scenes before;
+        QString told;
+        SetList::reSynchronize(toConsole, [&](QDialog& question) {
+            if (below(2)) rest();
+            for (int acts = below(4); acts > 0; --acts) {
+                using Act = void (SharedList::*)(int);
+                constexpr Act theirs[] = {&SharedList::consoleStores, &SharedList::consoleStores,
+                                          &SharedList::consoleClears, &SharedList::consoleCuts,
+                                          &SharedList::consolePastes};
+                (this->*theirs[below(std::size(theirs))])(1 + below(kPlaces));
+                if (below(2)) desk.api->document().consoleResponded();
+                below(2) ? rest() : awaitMemory();
+            }
+            const auto& ok = *question.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok);
+            EXPECT_TRUE(eventually([&] {
+                desk.api->document().consoleResponded();
+                if (!ok.isEnabled()) return !question.isVisible();
+                told = partOf<QLabel>(question, "replaced_item").text();
+                before = scenesOfBoth();
+                isHeard &= desk.api->fullyOnline();
+                question.accept();
+                return !question.isVisible();
+            }));
+        });
+        const Scenes left = scenesOfBoth();
+        for (const auto& [level, number] : before) {
+            const bool isNew = level > newest && isHeard,
+                       isDoubted = told.contains("may differ") || told.contains("isn't known yet");
+            EXPECT_TRUE(left.contains(level) || told.contains(QString::asprintf("#%03d", number)) ||
+                        told.contains(" more.") || (!isNew && isDoubted))
+                << "the scene with level " << level << " at " << number
+                << " went without a word: " << told.toStdString();
+        }
+        there.clear(); // nothing else was done by this user
+    }
 
     std::mt19937 chance;
     int levels = 0;
-    Titles here; // what the list has shown by the time of an act, or of its question
+    Titles here;  // what the list has shown by the time of an act, or of its question
+    Titles there; // what the console held before it
     QStringList story;
 };
 

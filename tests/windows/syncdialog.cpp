@@ -16,6 +16,7 @@
 #include <QCloseEvent>
 #include <QCoreApplication>
 #include <QDialog>
+#include <QDialogButtonBox>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLibrary>
@@ -310,7 +311,7 @@ TEST_F(SyncDialog, TellsWhatTheConsoleHasWhileTheQuestionStands) {
     } steps[] = {
         {true, {}, "What is heard stays"},
         {true, true, "There is a mix at the console.\n"},
-        {false, {}, "What is heard stays"},
+        {false, {}, "No answer from the console.\nWhat is heard stays"},
         {true, false, "The console's mix is empty.\n"},
         {true, true, "There is a mix at the console.\n"},
         {true, false, "The console's mix is empty.\n"},
@@ -355,18 +356,73 @@ TEST_F(SyncDialog, NamesWhatTheConsolesUserStoresWhileTheQuestionStands) {
     face().runModal();
 }
 
-// Both have scenes 1 to 3. The second is another one there, and the third wasn't compared. Since they were
-// counted, the console's user has stored over 4, which was only here, and to 5, which was done here as well.
+// Pressing OK means what was read. Whatever goes beyond that is named first.
+TEST_F(SyncDialog, LooksAtTheConsoleOnceMoreBeforeAnythingGoes) {
+    const LibraryEntries before{{kSceneLibrary, {7}}}, more{{kSceneLibrary, {7, 8}}};
+    link.scenes = std::vector<QObject>(9);
+    for (const int number : {1, 8}) link.scenes[std::size_t(number)].setProperty("lib_valid", true);
+    const struct {
+        const char* story;
+        bool upload;
+        std::optional<bool> mix;
+        std::optional<LibraryEntries> entries;
+        const char* told; // null: it goes on
+    } cases[] = {
+        {"nothing has happened", true, true, before, nullptr},
+        {"a scene has gone", true, true, LibraryEntries(), nullptr},
+        {"the console's user has stored 8, which is here, too", true, true, more,
+         "That has changed meanwhile.\nThere is a mix at the console.\nWhat is heard changes to this session "
+         "at "
+         "once.\nThe console loses scenes #007, #008.\n"},
+        {"it takes the place of one that goes anyway", false, true, more, nullptr},
+        {"the console has lost its mix", false, false, before,
+         "That has changed meanwhile.\nThe console's mix is empty.\n"},
+        {"that is of no interest", true, false, before, nullptr},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.story);
+        link.MAPI_setOnline(Online::Answers);
+        reopen();
+        link.become(true, before);
+        link.runs = 0;
+        item(c.upload ? "pc2console_item" : "console2pc_item").setChecked(true);
+        QTimer::singleShot(0, dialog.get(), [&] {
+            auto& question = static_cast<QDialog&>(*dialog);
+            const auto says = [&](const char* text) {
+                return eventually(
+                    [&] { return dialog->findChild<QLabel*>("replaced_item")->text().contains(text); });
+            };
+            QPushButton* const ok = question.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok);
+            EXPECT_TRUE(says(" loses scene"));
+            link.become({}, {}); // the answers get lost
+            ok->click();
+            link.become(c.mix, c.entries);
+            EXPECT_TRUE(eventually([&] {
+                QMetaObject::invokeMethod(dialog.get(), "handle_onlineChanged", Q_ARG(bool, false));
+                return c.told ? says(c.told) : !question.isVisible();
+            }));
+            if (!c.told) return;
+            ok->click(); // the second half of a double click
+            EXPECT_FALSE(eventually([&] { return !question.isVisible(); }, 50));
+            EXPECT_TRUE(eventually([&] { return ok->isEnabled(); }));
+            ok->click();
+        });
+        face().runModal();
+        EXPECT_EQ(link.runs, 1);
+    }
+}
+
+// Both have scenes 1 to 4. The second and the last are others there, of which one hasn't been seen yet. The
+// third wasn't compared.
 TEST_F(SyncDialog, NamesWhatIsAnotherUnderTheSameNumber) {
-    link.scenes = std::vector<QObject>(6);
-    for (int number = 1; number < 6; ++number) {
+    link.scenes = std::vector<QObject>(5);
+    for (int number = 1; number < 5; ++number) {
         QObject& scene = link.scenes[std::size_t(number)];
         scene.setProperty("lib_valid", true);
-        scene.setProperty("lib_unsure", number > 1 && number < 5);
-        scene.setProperty("lib_changed_there", number == 4);
-        if (number == 2) scene.setProperty("lib_title_there", "Segen");
+        scene.setProperty("lib_unsure", number > 1);
+        if (number % 2 == 0) scene.setProperty("lib_title_there", number == 2 ? "Segen" : "");
     }
-    link.there = {{kSceneLibrary, {1, 2, 3}}};
+    link.there = {{kSceneLibrary, {1, 2, 3, 4}}};
     for (const char* way : {"console2pc_item", "pc2console_item"}) {
         item(way).setChecked(true);
         const auto says = [&](const char* text) {

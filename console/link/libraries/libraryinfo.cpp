@@ -29,12 +29,6 @@ QString CCorvanLibInfoBase::lib_title_there() const {
     return title ? textOf(QByteArray::fromStdString(*title)) : QString();
 }
 
-bool CCorvanLibInfoBase::lib_changed_there() const {
-    const ApiLocker lock(api.mutex());
-    const RecordNumber it{accessor->kind, entry};
-    return lib_unsure() && api.agreement().handOn(it) == Agreement::Hand::There;
-}
-
 QString CCorvanLibInfoBase::lib_live_title() const {
     const ApiLocker lock(api.mutex());
     return textOf(accessor->GetTitle(lib_unsure() ? int(kNoEntry) : entry));

@@ -23,8 +23,8 @@ class CCorvanLibInfoBase : public QObject {
     Q_PROPERTY(bool lib_valid READ lib_valid)
     Q_PROPERTY(bool lib_unsure READ lib_unsure)   // the console may hold another entry under this number
     Q_PROPERTY(bool lib_missing READ lib_missing) // or is known to hold none
-    Q_PROPERTY(QString lib_title_there READ lib_title_there)  // or another one of this title, else null
-    Q_PROPERTY(bool lib_changed_there READ lib_changed_there) // or one that its user has just made
+    // Or another one of this title, else null. It is empty until that one has been seen.
+    Q_PROPERTY(QString lib_title_there READ lib_title_there)
     // Of what sounds, if this is the current entry: the console may have recalled another one.
     Q_PROPERTY(QString lib_live_title READ lib_live_title)
     Q_PROPERTY(QDateTime lib_data_time READ lib_data_time WRITE set_lib_data_time)
@@ -85,7 +85,6 @@ public:
     bool lib_unsure() const;
     bool lib_missing() const;
     QString lib_title_there() const;
-    bool lib_changed_there() const;
     QString lib_live_title() const;
     QDateTime lib_data_time() const { return read(&ILibAccessor::GetDateTime); }
     int lib_type() const { return read(&ILibAccessor::GetEntryType).value_or(0); }

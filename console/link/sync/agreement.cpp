@@ -31,7 +31,8 @@ constexpr char kBrokeOff[] = "the transfer didn't finish";
 Ledger::Hand handBehind(EntryNews news) {
     using enum EntryNews;
     if (news == Confirmed || news == Refused) return Ledger::Hand::Nobody;
-    if (news == Touched || news == Repeated || news == Undone || news == Replaced || news == Withstood)
+    if (news == Touched || news == Repeated || news == Undone || news == Replaced || news == Withstood ||
+        news == Removed)
         return Ledger::Hand::There;
     return news == Loaded ? Ledger::Hand::File : Ledger::Hand::Here;
 }

@@ -182,9 +182,10 @@ void LibraryLink::currentTitleCame() {
 void LibraryLink::followClear(const Heard& h) {
     const EntryRange cleared = oneEntry(h.kind, h.entry);
     const bool isScene = h.kind == kSceneLibrary;
-    followEntries(h.kind, cleared, [&] {
+    const auto clear = [&] {
         return isScene ? h.library->EditClear(h.entry, true, kinds) : h.library->Clear(h.entry, kinds);
-    });
+    };
+    followEntries(h.kind, cleared, clear, EntryNews::Repeated, EntryNews::Removed);
     if (isScene) lastEdit = cleared;
 }
 
@@ -280,7 +281,7 @@ void LibraryLink::followEdit(EntryRange scenes, const std::function<int()>& act)
 }
 
 void LibraryLink::followEntries(int kind, EntryRange entries, const std::function<int()>& act,
-                                EntryNews repeated) {
+                                EntryNews repeated, EntryNews withstood) {
     Agreement& agreement = api.agreement();
     const MemoryRecords records(api.image());
     std::set<int> staying;
@@ -311,7 +312,7 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
         if (isPending(kind, entry)) withdraw(kind, entry);
         moved.changedThere(kind, entry);
         unmarkPending(kind, entry); // it would replace what the console's user has just made
-        agreement.mayDiffer({kind, entry}, staying.contains(entry) ? EntryNews::Withstood : news);
+        agreement.mayDiffer({kind, entry}, staying.contains(entry) ? withstood : news);
     }
     if (!moves) return;
     if (recallSent && kind == kSceneLibrary) recallSent->crossed = true;

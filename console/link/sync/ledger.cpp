@@ -56,6 +56,7 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
     if (by == Hand::Taken) return;
     state.attempts = state.looks = 0;
     if (by == Hand::Nobody) return;
+    if (by == Hand::There) state.titleThere.clear(); // nobody here has seen what its user has made
     state.by = by;
     lastTouchAt = now;
 }
@@ -109,7 +110,7 @@ void Ledger::interrupted(unsigned after, unsigned upTo, Time now) {
 void Ledger::doubtEntries(Time now) {
     openAll(now);
     for (auto& [item, state] : items) {
-        if (state.bond != Bond::Commanded && state.bond != Bond::Posted) state.bond = Bond::Unknown;
+        if (follows(state.bond) && state.bond != Bond::Posted) state.bond = Bond::Unknown;
         state.bondOfReplaced = Bond::Unknown;
     }
 }
@@ -284,7 +285,8 @@ void Ledger::bindToAnother(const RecordNumber& entry, std::string title) {
 
 std::optional<std::string> Ledger::titleThere(const RecordNumber& entry) const {
     const auto found = items.find(entry);
-    if (found == items.end() || found->second.bond != Bond::Another) return {};
+    const Bond bond = found == items.end() ? Bond::Unknown : found->second.bond;
+    if (bond != Bond::Another && bond != Bond::Awaited) return {};
     return found->second.titleThere;
 }
 

@@ -166,7 +166,7 @@ private:
         bool urgent = false;
         Bond bond = Bond::Unknown;
         Bond bondOfReplaced = Bond::Unknown; // by the last store
-        std::string titleThere;              // of Another
+        std::string titleThere;              // of Another, once it was seen
         unsigned provenBefore = 0;           // it was stored
         int attempts = 0, looks = 0;
         std::size_t fingerprint = 0; // of the last one

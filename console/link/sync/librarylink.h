@@ -137,7 +137,7 @@ private:
     // Repeats what the console's user has done to these entries. `act` does the same here, and returns a code
     // of the memory.
     void followEntries(int kind, EntryRange entries, const std::function<int()>& act,
-                       EntryNews repeated = EntryNews::Repeated);
+                       EntryNews repeated = EntryNews::Repeated, EntryNews withstood = EntryNews::Withstood);
     void followEdit(EntryRange scenes, const std::function<int()>& act);
     void tellLost(const RecordNumber& entry, const std::string& title);
     // The console doesn't say what an undo has taken back.

@@ -72,8 +72,11 @@ Bond after(Bond now, EntryNews news, Standing standing) {
         return underWay ? Unknown : now != Awaited && sharesMix(standing) ? Repeated : Awaited;
     case EntryNews::Replaced:
         return underWay ? Unknown : Awaited;
-    case EntryNews::Loaded:
     case EntryNews::Withstood:
+        return Another;
+    case EntryNews::Removed:
+        return OnlyHere;
+    case EntryNews::Loaded:
         break;
     }
     return Unknown;

@@ -62,11 +62,12 @@ enum class EntryNews {
     Confirmed,
     Refused, // the answer was no, or there was none
     // Acts of the console's user
-    Touched,  // one detail was changed, here as well: no reason to take the whole entry
-    Repeated, // the entry was changed, and the same was done here
-    Undone,   // the entry's last store was taken back, here as well
-    Replaced, // the entry was changed, which couldn't be repeated here
-    Withstood // the entry was changed, but has stayed as it was here
+    Touched,   // one detail was changed, here as well: no reason to take the whole entry
+    Repeated,  // the entry was changed, and the same was done here
+    Undone,    // the entry's last store was taken back, here as well
+    Replaced,  // the entry was changed, which couldn't be repeated here
+    Withstood, // the entry was changed, but has stayed as it was here
+    Removed    // the entry was cleared, but has stayed here
 };
 
 // An act that has crossed one of the other side, such as two stores, leaves it Unknown until it is compared.

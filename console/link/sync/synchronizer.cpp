@@ -149,7 +149,8 @@ std::optional<LibraryEntries> CorvanIMemAPI::MAPI_consoleEntries(std::stop_token
     const Comparer::Pause pause(agreeing->comparer());
     constexpr int patiently = 2;
     LibraryEntries all;
-    for (int library = 0; library < kLibraryCount; ++library) {
+    // The scenes come last: what is stored there after the answer isn't counted.
+    for (int library = kLibraryCount - 1; library >= 0; --library) {
         const TBulkBlockInfo* const row = findBulkBlockByKind(library);
         if (!row) continue;
         const EntryRange own = userEntriesOf(library);
@@ -163,14 +164,17 @@ std::optional<LibraryEntries> CorvanIMemAPI::MAPI_consoleEntries(std::stop_token
 
 // Short records tell first, and mostly at once.
 std::optional<bool> CorvanIMemAPI::MAPI_consoleHasMix(std::stop_token stop) {
-    if (fullyOnline()) return {};
+    const auto isTouched = [](const ParamAddress&) { return false; };
+    if (fullyOnline()) {
+        const ApiLocker lock(mutex());
+        if (isInitial(kMix, MemoryRecords(*memory).read(kMix.first, kMix.second), isTouched)) return true;
+    }
     const Comparer::Pause pause(agreeing->comparer());
     std::vector<RecordNumber> parts = shortRecords();
     parts.push_back(kMix);
     bool isMade = false;
     for (const RecordNumber& part : parts) {
         const auto look = [&](std::span<const std::byte> theirs) {
-            const auto isTouched = [](const ParamAddress&) { return false; };
             const std::size_t size = MemoryRecords(*memory).read(part.first, part.second).size();
             if (theirs.size() != size || !hasValidChecksum(theirs)) return E_FAIL;
             isMade = !isInitial(part, theirs, isTouched);
