@@ -72,6 +72,7 @@ void Agreement::beginUntouched() {
     happened(LinkEvent::NewSession);
     api.heldTurns().forgetAll();
     entriesAreKnown = true;
+    keepsGone = false;
     startAnew(true);
     api.libraryLink().movedEntries().forgetAll();
     changes.forget();
@@ -440,6 +441,12 @@ void Agreement::renumbered(const Marks& before) {
     ledger.renumber(placeOf, Clock::now());
     api.movingFaders().renumbered(placeOf);
     asking.wake();
+}
+
+void Agreement::goneThere(const RecordNumber& entry, const QString& title) {
+    if (holdsNoWork(standing)) return;
+    changes.gone(entry, title);
+    if (!std::exchange(keepsGone, true)) api.document().DSL_keepOlderFile();
 }
 
 void Agreement::recalled(const RecordNumber& live) {
