@@ -332,14 +332,20 @@ TEST(StoredScenes, AStoreThatIsTakenBackMakesTheScenesBeforeNoCommonOne) {
 
 // Over a MIDI cable the scene from before would take seconds, in which no key is heard.
 TEST(StoredScenes, TheListTakesTheLastStoreBackWithoutSendingAScene) {
-    for (const bool isLast : {true, false}) {
-        SCOPED_TRACE(isLast ? "the last store" : "the console's user has stored since");
+    const std::pair<const char*, std::function<void(Evening&)>> cases[] = {
+        {"the last store", {}},
+        {"the console's user has stored since", [](Evening& d) { d.storeThere(1, 150); }},
+        {"or may have", [](Evening& d) { d.api->agreement().messageLost(); }},
+    };
+    for (const auto& [what, meanwhile] : cases) {
+        SCOPED_TRACE(what);
+        const bool isLast = !meanwhile;
         Evening desk;
         desk.share({{1, 100}, {4, 400}});
         desk.set(kInputFader, kFader, 3, 50);
         desk.entry(4).setProperty("lib_store", 0);
         desk.quiet();
-        if (!isLast) desk.storeThere(1, 150);
+        if (meanwhile) meanwhile(desk);
         desk.quiet();
         const Scenes stored = desk.there();
         for (const int level : {400, 50, 400}) {

@@ -148,6 +148,7 @@ void Agreement::interrupted() {
 void Agreement::messageLost() {
     const ApiLocker lock(api.mutex());
     api.heldTurns().doubtAll();
+    api.libraryLink().mayHaveMissedStores();
     ledger.openAll(Clock::now());
     ledger.askFirst(kSounding, Hand::Taken, {}); // or a part of another scene's mix would come before it
     ledger.measured({}); // the next cable may be another one; no look at a new one waits for hands to rest

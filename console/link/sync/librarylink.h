@@ -88,6 +88,7 @@ public:
 
     // Whether the console has done this store, and none since. It can take that back by itself then.
     bool isLastStoreThere(int kind, int entry) const;
+    void mayHaveMissedStores() { lastStore.reset(); }
     // Neither side repeats the other's undo any more. The console hasn't heard of the last store or recall
     // here, and would take back another one.
     void forgetUndo();
