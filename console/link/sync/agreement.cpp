@@ -150,7 +150,6 @@ void Agreement::messageLost() {
     api.heldTurns().doubtAll();
     api.libraryLink().mayHaveMissedStores();
     ledger.openAll(Clock::now());
-    ledger.askFirst(kSounding, Hand::Taken, {}); // or a part of another scene's mix would come before it
     ledger.measured({}); // the next cable may be another one; no look at a new one waits for hands to rest
     if (!since.missed) since.missed = ledger.touches();
     since.console = Console::Unknown;

@@ -179,7 +179,8 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     if (isOutOfDate(item, differences, asked)) return ledger.touch(item, Hand::Taken, Clock::now());
     std::erase_if(differences, [&](const auto& each) { return provesNothing(each, asked); });
     if (item == partWith(kSounding)) api.libraryLink().movedEntries().currentIsKnown();
-    if (item == SharedItem(kSounding)) anotherSounds = !differences.empty();
+    if (const auto* const value = std::get_if<ParamAddress>(&item); value && tellsWhatSounds(*value))
+        toldAnotherScene = !differences.empty() || (toldAnotherScene && *value != kSounding);
     learnWhoItIs(differences);
     if (agreement.isApart()) return;
     const bool canBeSame = keepApart(item, differences);
@@ -283,7 +284,7 @@ LiveDifference Judge::whatIsKnownOf(const SharedItem& item, std::span<const Valu
             .unheard = isSceneUnheard || std::ranges::any_of(differences, isUnheard),
             .single = isSingle,
             .times = times,
-            .recall = (anotherSounds && !isSingle) ||
+            .recall = (toldAnotherScene && !isSingle) ||
                       std::ranges::any_of(differences, tellsWhatSounds, &ValueDifference::address),
             .explained = agreement.isExplained(),
             .touched = expected,
@@ -329,7 +330,7 @@ void Judge::takeLive(const SharedItem& item, std::span<const ValueDifference> di
     agreement.took(differences.size());
     if (lost) tellTakenBack(*lost);
     if (whole == SharedItem(kMix)) api.movingFaders().mixIsNews();
-    if (whole == SharedItem(kMix) && (anotherSounds || !found.touched)) askWhatSounds();
+    if (whole == SharedItem(kMix) && (toldAnotherScene || !found.touched)) askWhatSounds();
     if (item == SharedItem(kMix)) api.movingFaders().timesCame();
     const bool anotherSounds = std::ranges::count(differences, kSounding, &ValueDifference::address);
     // All other values that are taken raise the flags of edits anew.

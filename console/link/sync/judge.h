@@ -102,5 +102,5 @@ private:
         unsigned asked;
     };
     std::map<RecordNumber, Answer> ahead;
-    bool anotherSounds = false; // at the console than here, as it has told last
+    bool toldAnotherScene = false; // by the console, as its number or title
 };
