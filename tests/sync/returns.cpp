@@ -239,6 +239,24 @@ TEST(Return, NoMixComesWithoutItsNumber) {
     }
 }
 
+// Over a MIDI cable each record takes seconds, in which the one song could be stored as the other.
+TEST(Return, NumberAndMixOfASceneRecalledThereComeTogether) {
+    Show show;
+    show.fromConsole.become({.secondsPerByte = 1e-5});
+    std::atomic<int> records = 0;
+    show.port.overhear([&](const QByteArray& message) {
+        const MemLocker lock(*show.api);
+        const bool isItsNumber = show.value(kBackupLibrary, kLibLast, kSceneLibrary) == 2;
+        const bool isItsMix = show.value(kInputFader, kFader, 3) == 200;
+        const auto record = wire::askedRecord(message);
+        if (record && record->type == wire::WholeMix.type && isItsNumber != isItsMix) ++records;
+    });
+    show.breakFor([](CMixerMemory& theirs) { recallThere(theirs, 2); });
+    show.port.overhear({});
+    EXPECT_EQ(records, 0);
+    EXPECT_EQ(show.value(kInputFader, kFader, 3), 200);
+}
+
 // It gets there, and doesn't count as done during the break.
 TEST(Return, AnActBeforeTheMixHasComePartsNobody) {
     Show show;
@@ -308,6 +326,15 @@ TEST(Return, TheFileFromBeforeABreakIsKept) {
         show.quiet();
         save();
         EXPECT_EQ(QDir(folder.path()).count(), upload ? 5u : 6u);
+    }
+
+    // The console's user replaces one song after the other.
+    for (const int scene : {1, 2}) {
+        show.console.edit({kBackupLibraryTitle, kTitle1, kSceneLibrary}, 0x53616C74);
+        show.console.command("LibStr__", "SCENE___", {scene, kLiveRecords});
+        show.quiet();
+        save();
+        EXPECT_EQ(QDir(folder.path()).count(), 7u) << scene;
     }
 }
 

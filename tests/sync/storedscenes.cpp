@@ -232,29 +232,52 @@ TEST(StoredScenes, AStoredChannelIsTakenBackWithWhatHasCrossedIt) {
     EXPECT_EQ(desk.line(), "");
 }
 
-// He stores his own songs again and again, which is no news.
-TEST(StoredScenes, ASongThatTheConsolesUserReplacesByAnotherIsNamed) {
+// He stores his own songs again and again, which is no news. All others are told together, and a recall here
+// doesn't hide them.
+TEST(StoredScenes, WhatTheConsolesUserReplacesByAnotherIsNamed) {
     Evening desk;
-    desk.fillThere({{1, 100}, {2, 200}});
+    desk.fillThere({{1, 100}, {2, 200}, {3, 300}, {4, 400}, {6, 600}});
     desk.console.meanwhile([&] {
         CLibraryBase& theirs = *desk.store.memory().library(0);
-        theirs.SetEntryTitle(2, "Waltz", Change::None);
+        for (const auto& [number, title] :
+             {std::pair(1, "First"), {2, "Waltz"}, {3, "Tango"}, {4, ""}, {6, ""}})
+            theirs.SetEntryTitle(number, title, Change::None);
         theirs.Recall(0, 0, 2, Change::None);
     });
     EXPECT_EQ(desk.synchronise(false), S_OK);
     desk.quiet();
-    constexpr int walt = 0x57616C74, salt = 0x53616C74;
-    for (const auto& [command, number, title, told] :
-         {std::tuple("LibStr__", 2, walt, ""),
-          {"LibStr__", 2, salt, "Scene 2 \"Waltz\" was replaced at the console"},
-          {"LibStr__", 5, walt, ""},
-          {"LibClr__", 2, walt, "Scene 2 \"Saltz\" was cleared at the console"}}) {
-        SCOPED_TRACE(testing::Message() << command << number << told);
-        desk.api->agreement().changeNotice().forget();
-        desk.console.edit({kBackupLibraryTitle, kTitle1, kSceneLibrary}, title);
-        desk.console.command(command, "SCENE___", {number, kLiveRecords});
+    const auto there = [&](const char* command, int number, int target = kLiveRecords) {
+        desk.console.command(command, "SCENE___", {number, target, target});
         desk.quiet();
-        EXPECT_EQ(desk.api->agreement().notice().toStdString(), told);
+    };
+    const auto retitle = [&] {
+        desk.console.edit({kBackupLibraryTitle, kTitle1, kSceneLibrary}, 0x53616C74);
+    };
+    const struct {
+        const char* what;
+        std::function<void()> act;
+        const char* told;
+    } steps[] = {
+        {"his own song", [&] { there("LibStr__", 2); }, ""},
+        {"a new one", [&] { there("LibStr__", 5); }, ""},
+        {"another one", [&] { retitle(), there("LibStr__", 2); }, "Scene 2 \"Waltz\""},
+        {"cleared", [&] { there("LibClr__", 3); }, "Scene 2 \"Waltz\", Scene 3 \"Tango\""},
+        {"without a title", [&] { there("LibStr__", 4); }, "Scene 2 \"Waltz\", Scene 3 \"Tango\", Scene 4"},
+        {"his own without one", [&] { there("LibRcl__", 6), there("LibStr__", 6); },
+         "Scene 2 \"Waltz\", Scene 3 \"Tango\", Scene 4"},
+        {"a recall here",
+         [&] { desk.act([](CLibraryBase& scenes) { scenes.Recall(0, 0, 5, Change::All); }), desk.quiet(); },
+         "Scene 2 \"Waltz\", Scene 3 \"Tango\", Scene 4"},
+        {"a cut", [&] { there("LibCut__", 1, 0); },
+         "Scene 2 \"Waltz\", Scene 3 \"Tango\", Scene 4, Scene 1 \"First\""},
+        {"which was a move", [&] { there("LibIns__", 0, 9); },
+         "Scene 2 \"Waltz\", Scene 3 \"Tango\", Scene 4"},
+    };
+    for (const auto& [what, act, told] : steps) {
+        SCOPED_TRACE(what);
+        act();
+        const std::string names = told;
+        EXPECT_EQ(desk.line("notice"), names.empty() ? "" : "Replaced or removed at the console: " + names);
     }
 }
 
@@ -309,14 +332,20 @@ TEST(StoredScenes, AStoreThatIsTakenBackMakesTheScenesBeforeNoCommonOne) {
 
 // Over a MIDI cable the scene from before would take seconds, in which no key is heard.
 TEST(StoredScenes, TheListTakesTheLastStoreBackWithoutSendingAScene) {
-    for (const bool isLast : {true, false}) {
-        SCOPED_TRACE(isLast ? "the last store" : "the console's user has stored since");
+    const std::pair<const char*, std::function<void(Evening&)>> cases[] = {
+        {"the last store", {}},
+        {"the console's user has stored since", [](Evening& d) { d.storeThere(1, 150); }},
+        {"or may have", [](Evening& d) { d.api->agreement().messageLost(); }},
+    };
+    for (const auto& [what, meanwhile] : cases) {
+        SCOPED_TRACE(what);
+        const bool isLast = !meanwhile;
         Evening desk;
         desk.share({{1, 100}, {4, 400}});
         desk.set(kInputFader, kFader, 3, 50);
         desk.entry(4).setProperty("lib_store", 0);
         desk.quiet();
-        if (!isLast) desk.storeThere(1, 150);
+        if (meanwhile) meanwhile(desk);
         desk.quiet();
         const Scenes stored = desk.there();
         for (const int level : {400, 50, 400}) {
@@ -328,6 +357,23 @@ TEST(StoredScenes, TheListTakesTheLastStoreBackWithoutSendingAScene) {
             EXPECT_TRUE(!isLast || desk.line().empty()) << desk.line();
         }
     }
+}
+
+// The console takes back its last store, which is another one by then. That scene is nowhere else but here.
+TEST(StoredScenes, AStoreTakenBackInTheListCostsNoneThatCrossesIt) {
+    Evening desk;
+    desk.share({{1, 100}, {4, 400}});
+    desk.set(kInputFader, kFader, 3, 50);
+    desk.entry(4).setProperty("lib_store", 0);
+    desk.quiet();
+    desk.cross([&] {
+        desk.storeThere(1, 150);
+        desk.entry(4).setProperty("lib_undo", true);
+    });
+    desk.quiet();
+    EXPECT_EQ(desk.here(), (Scenes{{1, 150}, {4, 400}}));
+    EXPECT_EQ(desk.there(), (Scenes{{1, 100}, {4, 50}}));
+    EXPECT_EQ(desk.line(), "Scene 1, Scene 4");
 }
 
 // The entry that was loaded here is only about to replace the console's.

@@ -297,13 +297,13 @@ bool CLibAccessMapi::RecallEntry(int entry, int variant) {
 
 // The console does the same by a command, while the scene from before would take seconds over a MIDI cable.
 bool CLibAccessMapi::StoreUndo(int entry, const QByteArray& before) {
+    if (!api.libraryLink().isLastStoreThere(kind, entry)) return false;
     QByteArray kept(library().GetRecordSize(), '\0');
     const bool isKept =
         (library().CanUndo() & CLibraryBase::OfStore) &&
         memory()[kBackupLibrary].GetRawValue(kind, kLibStoreUndoNum) == entry &&
         library().GetUndoData(CLibraryBase::OfStore, std::as_writable_bytes(std::span(kept))) == Mem::Done;
-    return isKept && kept == before && api.libraryLink().wasStoredLast(kind, entry) &&
-           shown(library().StoreUndo(Change::All, kRequested));
+    return isKept && kept == before && shown(library().StoreUndo(Change::All, kRequested));
 }
 
 // A recall into a channel or rack is taken back like any other act of the user.

@@ -73,6 +73,7 @@ void Agreement::beginUntouched() {
     happened(LinkEvent::NewSession);
     api.heldTurns().forgetAll();
     entriesAreKnown = true;
+    keepsGone = false;
     startAnew(true);
     api.libraryLink().movedEntries().forgetAll();
     changes.forget();
@@ -148,6 +149,7 @@ void Agreement::interrupted() {
 void Agreement::messageLost() {
     const ApiLocker lock(api.mutex());
     api.heldTurns().doubtAll();
+    api.libraryLink().mayHaveMissedStores();
     ledger.openAll(Clock::now());
     ledger.measured({}); // the next cable may be another one; no look at a new one waits for hands to rest
     if (!since.missed) since.missed = ledger.touches();
@@ -443,6 +445,12 @@ void Agreement::renumbered(const Marks& before) {
     ledger.renumber(placeOf, Clock::now());
     api.movingFaders().renumbered(placeOf);
     asking.wake();
+}
+
+void Agreement::goneThere(const RecordNumber& entry, const QString& title) {
+    if (holdsNoWork(standing)) return;
+    changes.gone(entry, title);
+    if (!std::exchange(keepsGone, true)) api.document().DSL_keepOlderFile();
 }
 
 void Agreement::recalled(const RecordNumber& live) {

@@ -85,6 +85,9 @@ public:
 
     // The console's user has moved channels, which stood like this before.
     void renumbered(const Marks& before);
+    // An entry that both sides had is gone from them, by the console's user. The next save would take the
+    // last copy out of the file.
+    void goneThere(const RecordNumber& entry, const QString& title);
     // Live values were recalled on both sides, which also writes some that tell nobody of it.
     void recalled(const RecordNumber& live);
     // The console has done something that this editor doesn't know.
@@ -155,6 +158,8 @@ public:
     // Whether the console may never have heard of this act of the user.
     bool wasInBreak(unsigned act) const { return !heard || act <= back; }
     bool wasInBreak(const ParamAddress& setByUser) const { return wasInBreak(ledger.lastActOn(setByUser)); }
+    // Whether it has heard of this one, as it has answered something since.
+    bool hasHeard(unsigned act) const { return act <= heard; }
     Console consoleThere() const { return since.console; }
     void recognise(Console now);
     bool isExplained() const { return since.explained || since.fills || holdsNoWork(standing); }
@@ -257,6 +262,7 @@ private:
     bool entriesAreKnown = true; // which ones the console has whose mix an untouched session has taken
     bool recallWasKnown = true;  // as the windows were told
     QString newFile;             // that may lack some of the console's entries
+    bool keepsGone = false;      // since the session began: a copy each time would fill the folder
     Clock::time_point misunderstood;
     ChangeNotice changes;
     Judge judging;

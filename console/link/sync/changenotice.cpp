@@ -1,5 +1,7 @@
 #include "console/link/sync/changenotice.h"
 
+#include <QStringList>
+
 void ChangeNotice::lost(const QString& act) {
     tell(QStringLiteral("The %1 didn't get to the console").arg(act));
 }
@@ -13,12 +15,6 @@ void ChangeNotice::hitAnother(const ParamAddress& value, const ParamAddress& mea
              .arg(nameOf(value), nameOf(meant)));
 }
 
-void ChangeNotice::lost(const RecordNumber& entry, const std::string& title, bool isReplaced) {
-    tell(QStringLiteral("%1 \"%2\" was %3 at the console")
-             .arg(nameOf(entry), QString::fromStdString(title).trimmed(),
-                  isReplaced ? "replaced" : "cleared"));
-}
-
 void ChangeNotice::recalledNothing(const RecordNumber& entry) {
     tell(QStringLiteral("The recall of %1 changed nothing at the console").arg(nameOf(entry)));
 }
@@ -27,7 +23,34 @@ void ChangeNotice::metAnother(const QString& what) {
     tell(QStringLiteral("The console had moved its scenes: ") + what);
 }
 
-QString ChangeNotice::text() const { return Clock::now() > since + times.notice ? QString() : latest; }
+void ChangeNotice::forget() {
+    forgetMix();
+    entriesGone.clear();
+}
+
+void ChangeNotice::gone(const RecordNumber& entry, const QString& title) {
+    if (!isGoneTold()) entriesGone.clear();
+    entriesGone.emplace_back(entry, title);
+    goneSince = Clock::now();
+}
+
+void ChangeNotice::isBack(const RecordNumber& entry, const QString& title) {
+    std::erase_if(entriesGone, [&](const auto& each) {
+        return each.first.first == entry.first && each.second == title && !title.isEmpty();
+    });
+}
+
+// Whatever is told later comes first, and these wait until it was read.
+bool ChangeNotice::isGoneTold() const { return Clock::now() <= goneSince + 2 * times.notice; }
+
+QString ChangeNotice::text() const {
+    const QString ofMix = Clock::now() > since + times.notice ? QString() : latest;
+    if (entriesGone.empty() || !isGoneTold() || (!ofMix.isEmpty() && since > goneSince)) return ofMix;
+    QStringList names;
+    for (const auto& [entry, title] : entriesGone)
+        names << (title.isEmpty() ? nameOf(entry) : QStringLiteral("%1 \"%2\"").arg(nameOf(entry), title));
+    return "Replaced or removed at the console: " + names.join(", ");
+}
 
 void ChangeNotice::tell(const QString& what) {
     latest = what;

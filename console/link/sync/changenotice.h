@@ -3,7 +3,10 @@
 #include "console/link/sync/sharedmix.h"
 #include "memapi/times.h"
 
-// Tells the user, for a while, that a change made here didn't last. Under the API lock.
+#include <algorithm>
+
+// Tells the user, for a while, that a change made here didn't last, and which entries the console's user has
+// taken from both sides. Under the API lock.
 class ChangeNotice {
 public:
     explicit ChangeNotice(const LinkTimes& times)
@@ -13,20 +16,28 @@ public:
     void replaced(const ParamAddress& value);
     // The console had just given the channel another number.
     void hitAnother(const ParamAddress& value, const ParamAddress& meant);
-    // The console's user has stored over it, or cleared it.
-    void lost(const RecordNumber& entry, const std::string& title, bool isReplaced);
     void recalledNothing(const RecordNumber& entry); // into the console's channel or rack
     // The console's user had given its scenes other numbers before a command got there.
     void metAnother(const QString& what);
-    void forget() { latest.clear(); }
+    // That was about the mix before.
+    void forgetMix() { latest.clear(); }
+    void forget();
+
+    // The console's user has stored over this entry, or removed it.
+    void gone(const RecordNumber& entry, const QString& title);
+    // An entry of this title stands there again, perhaps under another number.
+    void isBack(const RecordNumber& entry, const QString& title);
+
     QString text() const;
-    std::chrono::steady_clock::time_point toldAt() const { return since; }
+    std::chrono::steady_clock::time_point toldAt() const { return std::max(since, goneSince); }
 
 private:
     using Clock = std::chrono::steady_clock;
     void tell(const QString& what);
+    bool isGoneTold() const;
 
     const LinkTimes& times;
     QString latest;
-    Clock::time_point since;
+    std::vector<std::pair<RecordNumber, QString>> entriesGone; // with their titles
+    Clock::time_point since, goneSince;
 };

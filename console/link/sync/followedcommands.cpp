@@ -134,8 +134,11 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
 
 void LibraryLink::followStore(const Heard& h) {
     const EntryRange stored = oneEntry(h.kind, h.entry);
-    followEntries(h.kind, stored,
-                  [&] { return h.library->Store(h.live.part, h.live.channel, h.entry, kinds); });
+    // One that was taken back here meanwhile may have cost this store there, and not the one that was meant.
+    const bool isSafe = api.agreement().hasHeard(storeTakenBack);
+    followEntries(
+        h.kind, stored, [&] { return h.library->Store(h.live.part, h.live.channel, h.entry, kinds); },
+        isSafe ? EntryNews::Repeated : EntryNews::Withstood);
     if (h.kind == kSceneLibrary) lastStore = stored;
     moved.becameCurrentThere(h.kind, h.entry);
 }
@@ -294,17 +297,20 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
         known &= !moves || precedes || agreement.isCommon({kind, entry});
     }
     Marks& marks = api.image().marks;
-    marks.keepLive(kind, api.image()[kBackupLibrary].GetRawValue(kind, kLibLast));
+    const int current = api.image()[kBackupLibrary].GetRawValue(kind, kLibLast);
+    marks.keepLive(kind, current);
     const Marks marksBefore = marks;
     const int space = Marks::ofEntries(kind);
     std::map<int, std::vector<std::byte>> before;
     for (int entry = entries.first; entry <= entries.last && !staying.empty(); ++entry)
         before[entry] = records.read(kind, entry);
 
-    const std::string title = api.image().library(kind)->GetTitle(entries.first).value_or("");
+    const RecordNumber first{kind, entries.first};
+    const auto title = titleAt(first);
     const bool isRepeated = isDone(act());
-    if (!moves && isRepeated && !staying.contains(entries.first)) tellLost({kind, entries.first}, title);
     if (!isRepeated) marks.replaced(space, entries.first, entries.last); // nobody knows by what
+    if (!staying.contains(first.second) && (isRepeated || !moves))
+        tellGone(first, title, marksBefore, first.second == current);
     const EntryNews news = isRepeated && known ? repeated : EntryNews::Replaced;
     putBack(records, kind, before, staying);
     for (const int entry : staying) marks.stayed(space, entry, marksBefore);
@@ -326,14 +332,24 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
     }
 }
 
-// The next save takes the last copy out of the session's file. Under its old title, an entry is only brought
-// up to date, again and again.
-void LibraryLink::tellLost(const RecordNumber& entry, const std::string& title) {
+std::optional<QString> LibraryLink::titleAt(const RecordNumber& entry) const {
     const CLibraryBase& entries = *api.image().library(entry.first);
-    const bool isThere = entries.IsEntryUsed(entry.second);
-    if (QString::fromStdString(title).trimmed().isEmpty()) return;
-    if (holdsNoWork(api.agreement().stands()) || (isThere && entries.GetTitle(entry.second) == title)) return;
-    api.agreement().changeNotice().lost(entry, title, isThere);
+    if (!entries.IsEntryUsed(entry.second)) return {};
+    return QString::fromStdString(*entries.GetTitle(entry.second)).trimmed();
+}
+
+// Unless it has only got another number. Under its old title an entry is brought up to date, again and again,
+// and so is the current one that has none.
+void LibraryLink::tellGone(const RecordNumber& entry, const std::optional<QString>& title,
+                           const Marks& before, bool wasCurrent) {
+    const int number = entry.second, space = Marks::ofEntries(entry.first);
+    const Marks& marks = api.image().marks;
+    const int place = marks.placeOf(space, before.at(space, number));
+    const auto now = titleAt(entry);
+    if (now) api.agreement().changeNotice().isBack(entry, *now);
+    const bool isSame = marks.contentsAt(space, number) == before.contentsAt(space, number) ||
+                        (title && title->isEmpty() ? wasCurrent : now == title);
+    if (title && (place < 0 || (place == number && !isSame))) api.agreement().goneThere(entry, *title);
 }
 
 // Should it have been about other scenes than expected, or are none expected, these are found to differ.

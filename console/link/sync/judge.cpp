@@ -179,6 +179,8 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     if (isOutOfDate(item, differences, asked)) return ledger.touch(item, Hand::Taken, Clock::now());
     std::erase_if(differences, [&](const auto& each) { return provesNothing(each, asked); });
     if (item == partWith(kSounding)) api.libraryLink().movedEntries().currentIsKnown();
+    if (const auto* const value = std::get_if<ParamAddress>(&item); value && tellsWhatSounds(*value))
+        toldAnotherScene = !differences.empty() || (toldAnotherScene && *value != kSounding);
     learnWhoItIs(differences);
     if (agreement.isApart()) return;
     const bool canBeSame = keepApart(item, differences);
@@ -273,15 +275,17 @@ LiveDifference Judge::whatIsKnownOf(const SharedItem& item, std::span<const Valu
     // All that differs then belongs to another scene than the number and the title here.
     const bool isSceneUnheard =
         ledger.handOn(kSounding) == Hand::Here && agreement.wasInBreak(ledger.lastActOn(kSounding));
+    const bool isSingle = std::holds_alternative<ParamAddress>(item);
     const bool expected = isExpected(item, differences);
     // Be it judged now, or once the console has told who it is. After a break all is compared anyway.
     if (!expected && agreement.stands() != Standing::Interrupted) ledger.suspect();
     return {.values = agreement.takenFromStranger() + int(differences.size()),
             .changedHere = std::ranges::any_of(differences, isOurs),
             .unheard = isSceneUnheard || std::ranges::any_of(differences, isUnheard),
-            .single = std::holds_alternative<ParamAddress>(item),
+            .single = isSingle,
             .times = times,
-            .recall = std::ranges::any_of(differences, tellsWhatSounds, &ValueDifference::address),
+            .recall = (toldAnotherScene && !isSingle) ||
+                      std::ranges::any_of(differences, tellsWhatSounds, &ValueDifference::address),
             .explained = agreement.isExplained(),
             .touched = expected,
             .moreFollows = agreement.awaitsRest(),
@@ -326,6 +330,7 @@ void Judge::takeLive(const SharedItem& item, std::span<const ValueDifference> di
     agreement.took(differences.size());
     if (lost) tellTakenBack(*lost);
     if (whole == SharedItem(kMix)) api.movingFaders().mixIsNews();
+    if (whole == SharedItem(kMix) && (toldAnotherScene || !found.touched)) askWhatSounds();
     if (item == SharedItem(kMix)) api.movingFaders().timesCame();
     const bool anotherSounds = std::ranges::count(differences, kSounding, &ValueDifference::address);
     // All other values that are taken raise the flags of edits anew.
@@ -334,6 +339,13 @@ void Judge::takeLive(const SharedItem& item, std::span<const ValueDifference> di
         agreement.valueHere(first.address) == first.theirs)
         ledger.forgive(item);
     if (anotherSounds && !holdsNoWork(agreement.stands())) missedRecall(found.console);
+}
+
+// At once: the mix that has just been taken may be that of a scene whose recall nobody here has heard of.
+void Judge::askWhatSounds() {
+    ledger.askFirst(kSounding, Hand::Taken, {});
+    for (int part = kTitle1; part <= kTitle4; ++part)
+        ledger.askFirst(paramAddress(kBackupLibraryTitle, part, kSceneLibrary), Hand::Taken, {});
 }
 
 // The first change of this user that doesn't last.

@@ -74,6 +74,7 @@ private:
     };
     void takeLive(const SharedItem& item, std::span<const ValueDifference> differences,
                   const LiveDifference& found);
+    void askWhatSounds();
     std::optional<Lost> lostHere(const SharedItem& item, std::span<const ValueDifference> differences) const;
     void missedRecall(Console from);
     void write(const SharedItem& item, std::span<const ValueDifference> differences);
@@ -101,4 +102,5 @@ private:
         unsigned asked;
     };
     std::map<RecordNumber, Answer> ahead;
+    bool toldAnotherScene = false; // by the console, as its number or title
 };

@@ -123,7 +123,7 @@ void LibraryLink::recalled(const MemEventRecord& event) {
         recallSent = {entry, live, *api.image().library(library)->GetTitle(kNoEntry)};
         recallIsLost = isLost;
         lastOfAnotherMix = commandsSent;
-        api.agreement().changeNotice().forget(); // that was about the mix before
+        api.agreement().changeNotice().forgetMix();
     }
     const bool isInBreak =
         api.MAPI_online() & Online::Wanted && api.agreement().stands() == Standing::Interrupted;
@@ -178,7 +178,8 @@ void LibraryLink::storeKeptOrUndone(const MemEventRecord& event) {
         }
     } else if (ours) {
         changing(library, entry, isUndo ? EntryNews::TakenBack : EntryNews::Edited);
-        if (isUndo) sendCommand(command::undoStore, library, {0, 0});
+        if (isUndo && sendCommand(command::undoStore, library, {0, 0}))
+            storeTakenBack = api.agreement().touches();
     }
     showChanged(library, entry);
 }
@@ -233,6 +234,11 @@ void LibraryLink::sendAhead(int library, int entry) {
 
 bool LibraryLink::isUnsure(int kind, int entry) const {
     return api.fullyOnline() && !isPending(kind, entry) && !api.agreement().isCommon({kind, entry});
+}
+
+bool LibraryLink::isLastStoreThere(int kind, int entry) const {
+    const bool isIt = kind == kSceneLibrary && lastStore && lastStore->contains(entry);
+    return isIt && lastStore->count() == 1 && !isPending(kind, entry) && !isOnItsWayTo(kind, entry);
 }
 
 void LibraryLink::forgetUndo() {

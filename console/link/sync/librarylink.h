@@ -86,10 +86,9 @@ public:
     // Entries that the user has moved are pending, too.
     MovedEntries& movedEntries() { return moved; }
 
-    // Whether this was the console's last store, as far as anybody here knows.
-    bool wasStoredLast(int kind, int entry) const {
-        return kind == kSceneLibrary && lastStore && lastStore->contains(entry) && lastStore->count() == 1;
-    }
+    // Whether the console has done this store, and none since. It can take that back by itself then.
+    bool isLastStoreThere(int kind, int entry) const;
+    void mayHaveMissedStores() { lastStore.reset(); }
     // Neither side repeats the other's undo any more. The console hasn't heard of the last store or recall
     // here, and would take back another one.
     void forgetUndo();
@@ -139,7 +138,10 @@ private:
     void followEntries(int kind, EntryRange entries, const std::function<int()>& act,
                        EntryNews repeated = EntryNews::Repeated, EntryNews withstood = EntryNews::Withstood);
     void followEdit(EntryRange scenes, const std::function<int()>& act);
-    void tellLost(const RecordNumber& entry, const std::string& title);
+    std::optional<QString> titleAt(const RecordNumber& entry) const; // none where it is empty
+    // Names the entry of this title that stood there `before`, if it is gone from both sides.
+    void tellGone(const RecordNumber& entry, const std::optional<QString>& title, const Marks& before,
+                  bool wasCurrent);
     // The console doesn't say what an undo has taken back.
     void followUndo(std::optional<EntryRange> taken, int noted, const std::function<int()>& act,
                     EntryNews repeated = EntryNews::Repeated);
@@ -178,7 +180,8 @@ private:
     std::set<SharedItem> withdrawn;
     // The scenes that the console's last store and its last edit of the list were about, if that is known.
     std::optional<EntryRange> lastStore, lastEdit;
-    bool copyIsKnown = false; // the scene that the console's user has copied or cut last was common
+    unsigned storeTakenBack = 0; // after so many touches, by the user here
+    bool copyIsKnown = false;    // the scene that the console's user has copied or cut last was common
     // The commands that the console hasn't answered, in their order.
     struct Awaited {
         const TBulkBlockInfo* block;
