@@ -110,7 +110,7 @@ std::vector<MovingFaders::Sign> MovingFaders::signsOf(std::span<const std::vecto
     return signs;
 }
 
-void MovingFaders::recalled(bool isByThisUser, bool mixWasSame) {
+void MovingFaders::recalled(bool isByThisUser) {
     if (!api.fullyOnline()) return;
     api.heldTurns().doubtAll();
     using enum Recall::DoneBy;
@@ -120,7 +120,7 @@ void MovingFaders::recalled(bool isByThisUser, bool mixWasSame) {
         next = {.by = recall->by == News ? Time : recall->by,
                 .earlier = std::move(recall->earlier),
                 .isAnother = recall->isAnother};
-        travels.delay(begun - last); // the console may not have begun those fades either
+        travels.delay(begun - last); // its fades haven't begun yet either, as far as anybody here knows
     }
     const auto now = MemoryRecords(api.image()).read(kMix.first, kMix.second);
     std::vector<std::byte> before(now.size());
@@ -129,10 +129,8 @@ void MovingFaders::recalled(bool isByThisUser, bool mixWasSame) {
         if (!signsOf({&before, 1}).empty()) next.earlier.push_back(std::move(before));
     }
     if (next.by == Signs) next.signs = signsOf(next.earlier);
-    if (!recall && next.earlier.empty()) { // which changes nothing, unless the console had another mix
-        next.by = News;
-        next.changesNumber = mixWasSame;
-    }
+    // It changes nothing, unless the console had another mix.
+    if (!recall && next.earlier.empty()) next.by = News;
     begin(std::move(next));
     if (isByThisUser) behindRecall = recall->question;
 }
@@ -166,7 +164,6 @@ bool MovingFaders::isUnheard() const { return !api.questions().isOver(behindReca
 
 void MovingFaders::begin(Recall next) {
     recall = std::move(next);
-    sceneIsSure = true;
     ask();
 }
 
@@ -209,14 +206,7 @@ bool MovingFaders::travel() const {
     return std::ranges::any_of(all(), [this](const ParamAddress& each) { return isMoving(each); });
 }
 
-bool MovingFaders::areAtRest() const { return !isRecalling() && sceneIsSure && !travel(); }
-
-bool MovingFaders::provesNothing(const ParamAddress& asked) const {
-    const auto isAboutScene = [&] {
-        return tellsWhatSounds(asked) || partWith(asked) == partWith(kSounding);
-    };
-    return isMoving(asked) || (!sceneIsSure && isAboutScene());
-}
+bool MovingFaders::areAtRest() const { return !isRecalling() && !travel(); }
 
 Clock::time_point MovingFaders::comparedBy() const {
     return travel() ? travels.arrival() : Clock::time_point();
@@ -258,23 +248,14 @@ bool MovingFaders::goOn() {
     if (isAnswered && !recall->heard) recall->heard = now;
     const bool isDone = recall && (recall->isDone || now >= mustBeDone());
     if (isDone) {
-        const bool isProven = recall->isDone || recall->changesNumber;
-        // A change of a single fader may be a move of the console's user.
-        sceneIsSure = !recall->isDone || recall->signs.size() != 1 || !fades(recall->signs.front().at);
-        const auto last = std::exchange(begun, sceneIsSure ? now : now + api.times.recall);
-        travels.delay(begun - last);
+        const bool isProven = recall->isDone;
+        travels.delay(now - std::exchange(begun, now)); // that is how late the console was
         recall.reset();
         // The console may have told which scene sounds before the recall was done.
-        if (sceneIsSure) api.agreement().mayDiffer(kSounding, Agreement::Hand::Nobody);
+        api.agreement().mayDiffer(kSounding, Agreement::Hand::Nobody);
         if (!isProven) api.agreement().mayDiffer(kMix, Agreement::Hand::Nobody);
     } else if (isAnswered && now >= recall->next) {
         ask();
-    }
-    if (!recall && !sceneIsSure && now >= begun) {
-        sceneIsSure = true;
-        api.agreement().mayDiffer(kSounding, Agreement::Hand::Nobody);
-        api.agreement().mayDiffer(kMix, Agreement::Hand::Nobody);
-        api.agreement().editFlagsMayDiffer(kSounding); // a move raises them, and the recall ends that
     }
     if (!recall && now >= travels.arrival()) {
         std::vector<ParamAddress> unknown;
@@ -292,7 +273,7 @@ Clock::time_point MovingFaders::mustBeDone() const {
 }
 
 Clock::time_point MovingFaders::due() const {
-    if (!recall) return sceneIsSure ? travels.arrival() : std::min(travels.arrival(), begun);
+    if (!recall) return travels.arrival();
     const bool isAnswered = api.questions().isOver(recall->question);
     return isAnswered ? std::min(recall->next, mustBeDone()) : Clock::now() + api.times.recallLook;
 }

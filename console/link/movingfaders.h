@@ -30,8 +30,8 @@ public:
 
     // ---- Recalls of the mix
 
-    void recalled(bool isByThisUser, bool mixWasSame); // on both sides
-    void recalledElsewhere();                          // the console has another mix, which is still to come
+    void recalled(bool isByThisUser); // on both sides
+    void recalledElsewhere();         // the console has another mix, which is still to come
     // Whether the console may still be at a recall, so that what it tells proves nothing.
     bool isRecalling() const { return recall.has_value(); }
     // Whether the console was seen to have another mix than here. Otherwise both have the scene, and no hand
@@ -66,8 +66,6 @@ public:
     // Whether the fader isn't yet where it is shown.
     bool isMoving(const ParamAddress& fader) const;
     bool areAtRest() const;
-    // The console's answer for this value may be from before a recall, or from amid a fade.
-    bool provesNothing(const ParamAddress& asked) const;
     // When they have arrived: a long record would hold up the questions for them, and prove nothing before.
     Clock::time_point comparedBy() const;
     // Whether the fader may move, as far as anybody here knows.
@@ -100,8 +98,7 @@ private:
         } by = DoneBy::Signs;
         std::vector<std::vector<std::byte>> earlier{}; // mixes of recalls that it may still be at
         std::vector<Sign> signs{};
-        bool changesNumber = false; // of the current scene, and nothing else
-        bool isAnother = false;     // mix that the console was seen to have
+        bool isAnother = false; // mix that the console was seen to have
         bool isDone = false;
         unsigned question = 0;
         Clock::time_point next{};                 // question, if that doesn't tell
@@ -121,6 +118,5 @@ private:
     std::optional<Recall> recall;
     unsigned behindRecall = 0; // the question that was sent behind this user's last one
     Clock::time_point begun;   // the last one, at the latest
-    bool sceneIsSure = true;   // which one sounds, or `begun` is still to come
     Travels travels;
 };
