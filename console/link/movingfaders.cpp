@@ -164,6 +164,7 @@ bool MovingFaders::isUnheard() const { return !api.questions().isOver(behindReca
 
 void MovingFaders::begin(Recall next) {
     recall = std::move(next);
+    sceneIsSure = true;
     ask();
 }
 
@@ -206,7 +207,14 @@ bool MovingFaders::travel() const {
     return std::ranges::any_of(all(), [this](const ParamAddress& each) { return isMoving(each); });
 }
 
-bool MovingFaders::areAtRest() const { return !isRecalling() && !travel(); }
+bool MovingFaders::areAtRest() const { return !isRecalling() && sceneIsSure && !travel(); }
+
+bool MovingFaders::provesNothing(const ParamAddress& asked) const {
+    const auto isAboutScene = [&] {
+        return tellsWhatSounds(asked) || partWith(asked) == partWith(kSounding);
+    };
+    return isMoving(asked) || (!sceneIsSure && isAboutScene());
+}
 
 Clock::time_point MovingFaders::comparedBy() const {
     return travel() ? travels.arrival() : Clock::time_point();
@@ -249,13 +257,22 @@ bool MovingFaders::goOn() {
     const bool isDone = recall && (recall->isDone || now >= mustBeDone());
     if (isDone) {
         const bool isProven = recall->isDone;
-        travels.delay(now - std::exchange(begun, now)); // that is how late the console was
+        // A change of a single fader may be a move of the console's user.
+        sceneIsSure = !recall->isDone || recall->signs.size() != 1 || !fades(recall->signs.front().at);
+        const auto last = std::exchange(begun, sceneIsSure ? now : now + api.times.recall);
+        travels.delay(begun - last);
         recall.reset();
         // The console may have told which scene sounds before the recall was done.
-        api.agreement().mayDiffer(kSounding, Agreement::Hand::Nobody);
+        if (sceneIsSure) api.agreement().mayDiffer(kSounding, Agreement::Hand::Nobody);
         if (!isProven) api.agreement().mayDiffer(kMix, Agreement::Hand::Nobody);
     } else if (isAnswered && now >= recall->next) {
         ask();
+    }
+    if (!recall && !sceneIsSure && now >= begun) {
+        sceneIsSure = true;
+        api.agreement().mayDiffer(kSounding, Agreement::Hand::Nobody);
+        api.agreement().mayDiffer(kMix, Agreement::Hand::Nobody);
+        api.agreement().editFlagsMayDiffer(kSounding); // a move raises them, and the recall ends that
     }
     if (!recall && now >= travels.arrival()) {
         std::vector<ParamAddress> unknown;
@@ -273,7 +290,7 @@ Clock::time_point MovingFaders::mustBeDone() const {
 }
 
 Clock::time_point MovingFaders::due() const {
-    if (!recall) return travels.arrival();
+    if (!recall) return sceneIsSure ? travels.arrival() : std::min(travels.arrival(), begun);
     const bool isAnswered = api.questions().isOver(recall->question);
     return isAnswered ? std::min(recall->next, mustBeDone()) : Clock::now() + api.times.recallLook;
 }

@@ -66,6 +66,8 @@ public:
     // Whether the fader isn't yet where it is shown.
     bool isMoving(const ParamAddress& fader) const;
     bool areAtRest() const;
+    // The console's answer for this value may be from before a recall, or from amid a fade.
+    bool provesNothing(const ParamAddress& asked) const;
     // When they have arrived: a long record would hold up the questions for them, and prove nothing before.
     Clock::time_point comparedBy() const;
     // Whether the fader may move, as far as anybody here knows.
@@ -118,5 +120,6 @@ private:
     std::optional<Recall> recall;
     unsigned behindRecall = 0; // the question that was sent behind this user's last one
     Clock::time_point begun;   // the last one, at the latest
+    bool sceneIsSure = true;   // which one sounds, or `begun` is still to come
     Travels travels;
 };

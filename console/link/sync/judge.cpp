@@ -229,7 +229,7 @@ bool Judge::isOutOfDate(const SharedItem& item, std::span<const ValueDifference>
 }
 
 bool Judge::provesNothing(const ValueDifference& each, unsigned asked) const {
-    return ledger.isOvertaken(each.address, asked) || api.movingFaders().isMoving(each.address) ||
+    return ledger.isOvertaken(each.address, asked) || api.movingFaders().provesNothing(each.address) ||
            api.libraryLink().movedEntries().meansTheSame(each);
 }
 
