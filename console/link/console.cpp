@@ -57,7 +57,7 @@ std::chrono::steady_clock::time_point CorvanIMemAPI::goOn() {
 }
 
 std::chrono::steady_clock::time_point CorvanIMemAPI::due() const {
-    return std::min({asked->due(), moving->due(), held->due()});
+    return std::min(asked->due(), moving->due());
 }
 
 bool CorvanIMemAPI::isArriving() {

@@ -1,6 +1,5 @@
 #include "console/link/document.h"
 
-#include "console/link/heldturns.h"
 #include "console/link/records.h"
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
@@ -121,7 +120,6 @@ QString CorvanIMemAPIQObject::difference() const {
 // The line has room for one. What is said of files waits until the rest was read.
 QString CorvanIMemAPIQObject::notice() const {
     const ApiLocker lock(api.mutex());
-    api.heldTurns().dropLate();
     const auto during = [&](int turns, const Told& told) {
         return Clock::now() <= told.at + turns * api.times.notice ? told.text : QString();
     };

@@ -23,9 +23,6 @@ public:
     void add(const Move& move, Time now) { moves.push_back({move, now}); }
     // Forgets what was done before this time. Returns whether there was anything.
     bool forgetBefore(Time time);
-    Time countUntil(std::chrono::milliseconds after) const { // the first of them does
-        return moves.empty() ? Time::max() : moves.front().at + after;
-    }
     bool empty() const { return moves.empty(); }
     // Where the moves lead from this value, within these limits.
     int doneFrom(int value, int lowest, int highest) const;

@@ -11,6 +11,8 @@
 #include "console/SourceFiles/mem_operation.h"
 #include "console/SourceFiles/rules/mirrors.h"
 
+#include <QTimer>
+
 #include <algorithm>
 
 namespace {
@@ -95,7 +97,8 @@ HeldTurns::Turn HeldTurns::begin(const Act& act) const {
     return turn;
 }
 
-void HeldTurns::ask(Turn& turn) const {
+void HeldTurns::ask(Turn& turn) {
+    if (!turn.moves.empty()) dropInTime();
     turn.question.reset();
     if (api.movingFaders().hasYetToRecall()) return;
     std::vector<ParamAddress> values;
@@ -126,6 +129,7 @@ bool HeldTurns::holds(const Act& act) {
     turn->act = act;
     turn->step = newestStep();
     turn->moves.add(act.move, Clock::now());
+    dropInTime();
     return true;
 }
 
@@ -221,10 +225,14 @@ bool HeldTurns::take(const ParamAddress& at, int value, const Questions::Answer&
     return isAwaited;
 }
 
-HeldTurns::Clock::time_point HeldTurns::due() const {
-    auto due = Clock::time_point::max();
-    for (const Turn& each : turns) due = std::min(due, each.moves.countUntil(api.times.heldTurn));
-    return due;
+// The comparer can't see to it: it may be waiting for a long record of which nothing comes.
+void HeldTurns::dropInTime() {
+    const auto drop = [this] {
+        const ApiLocker lock(api.mutex());
+        dropLate();
+        api.agreement().comparer().wake();
+    };
+    api.document().onGui([this, drop] { QTimer::singleShot(api.times.heldTurn, &api.document(), drop); });
 }
 
 void HeldTurns::dropLate() {

@@ -66,12 +66,8 @@ public:
 
     // A value from the console. True when it isn't for the memory.
     bool take(const ParamAddress& at, int value, const Questions::Answer& its);
-    // Moves that have waited for too long. Their user is told, also by whoever looks while a long record
-    // comes.
-    void dropLate();
-    // Called when questions are over, when the console has done a recall, and when due() has come.
+    // Called when questions are over, and when the console has done a recall.
     void goOn();
-    Clock::time_point due() const; // when somebody is to be told that nothing moves
     void consoleHasGone();
     // Without it, what is done here is done at once. Hands that are still at work go on from where it is.
     void consoleHasCome();
@@ -95,7 +91,9 @@ private:
     Turn* find(const ParamAddress& at);
     Turn begin(const Act& act) const;
     Turn& addDone(const ParamAddress& at);
-    void ask(Turn& turn) const;
+    void ask(Turn& turn);
+    void dropInTime(); // the moves that are held now
+    void dropLate();
     bool follows(Turn& turn) const;
     void goOn(Turn turn);
     void noteAlone(const Act& act);

@@ -110,7 +110,7 @@ std::vector<MovingFaders::Sign> MovingFaders::signsOf(std::span<const std::vecto
     return signs;
 }
 
-void MovingFaders::recalled(bool isByThisUser, bool mixWasSame) {
+void MovingFaders::recalled(bool isByThisUser) {
     if (!api.fullyOnline()) return;
     api.heldTurns().doubtAll();
     using enum Recall::DoneBy;
@@ -120,7 +120,7 @@ void MovingFaders::recalled(bool isByThisUser, bool mixWasSame) {
         next = {.by = recall->by == News ? Time : recall->by,
                 .earlier = std::move(recall->earlier),
                 .isAnother = recall->isAnother};
-        travels.delay(begun - last); // the console may not have begun those fades either
+        travels.delay(begun - last); // its fades haven't begun yet either, as far as anybody here knows
     }
     const auto now = MemoryRecords(api.image()).read(kMix.first, kMix.second);
     std::vector<std::byte> before(now.size());
@@ -129,10 +129,8 @@ void MovingFaders::recalled(bool isByThisUser, bool mixWasSame) {
         if (!signsOf({&before, 1}).empty()) next.earlier.push_back(std::move(before));
     }
     if (next.by == Signs) next.signs = signsOf(next.earlier);
-    if (!recall && next.earlier.empty()) { // which changes nothing, unless the console had another mix
-        next.by = News;
-        next.changesNumber = mixWasSame;
-    }
+    // It changes nothing, unless the console had another mix.
+    if (!recall && next.earlier.empty()) next.by = News;
     begin(std::move(next));
     if (isByThisUser) behindRecall = recall->question;
 }
@@ -258,7 +256,7 @@ bool MovingFaders::goOn() {
     if (isAnswered && !recall->heard) recall->heard = now;
     const bool isDone = recall && (recall->isDone || now >= mustBeDone());
     if (isDone) {
-        const bool isProven = recall->isDone || recall->changesNumber;
+        const bool isProven = recall->isDone;
         // A change of a single fader may be a move of the console's user.
         sceneIsSure = !recall->isDone || recall->signs.size() != 1 || !fades(recall->signs.front().at);
         const auto last = std::exchange(begun, sceneIsSure ? now : now + api.times.recall);

@@ -30,8 +30,8 @@ public:
 
     // ---- Recalls of the mix
 
-    void recalled(bool isByThisUser, bool mixWasSame); // on both sides
-    void recalledElsewhere();                          // the console has another mix, which is still to come
+    void recalled(bool isByThisUser); // on both sides
+    void recalledElsewhere();         // the console has another mix, which is still to come
     // Whether the console may still be at a recall, so that what it tells proves nothing.
     bool isRecalling() const { return recall.has_value(); }
     // Whether the console was seen to have another mix than here. Otherwise both have the scene, and no hand
@@ -100,8 +100,7 @@ private:
         } by = DoneBy::Signs;
         std::vector<std::vector<std::byte>> earlier{}; // mixes of recalls that it may still be at
         std::vector<Sign> signs{};
-        bool changesNumber = false; // of the current scene, and nothing else
-        bool isAnother = false;     // mix that the console was seen to have
+        bool isAnother = false; // mix that the console was seen to have
         bool isDone = false;
         unsigned question = 0;
         Clock::time_point next{};                 // question, if that doesn't tell

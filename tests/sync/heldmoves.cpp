@@ -39,7 +39,6 @@ TEST(HeldMoves, LeadAsFarAsTheHandWentOfLate) {
         const HeldMoves::Time start{};
         HeldMoves held;
         for (const auto& [at, move] : moves) held.add(move, start + 1h + at);
-        EXPECT_EQ(held.countUntil(counts), start + 1h + counts);
         held.forgetBefore(start + 1h + answered - counts);
         EXPECT_EQ(held.empty(), !to);
         if (!to) continue;

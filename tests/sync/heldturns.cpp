@@ -292,6 +292,17 @@ TEST(HeldTurns, DontWaitBehindALongRecord) {
     }
 }
 
+// The others are still asked for, and the whole mix, which takes eight seconds, comes after them.
+TEST(HeldTurns, DontWaitBehindALongRecordBecauseAShortOneGotLost) {
+    constexpr int soon = 4000;
+    Stage stage(Stage::midi);
+    stage.console.setFault(SimConsole::Fault::Corrupt);
+    stage.api->agreement().messageLost();
+    eventually([] { return false; }, 1000);
+    stage.notch(-10);
+    EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::open - 10; }, soon));
+}
+
 // A scene that isn't here is no second recall when its number is found to differ.
 TEST(HeldTurns, AskForEachShortRecordOnceAfterARecall) {
     constexpr wire::Address gain{kInputEQ, kEQ2G, 0};
@@ -449,14 +460,16 @@ TEST(HeldTurns, AddUpToNoLeap) {
 
 // Whoever waits for a long record can't see to the hand.
 TEST(HeldTurns, AreNamedInTimeWhileARecordIsAwaited) {
-    Stage stage(0, Stage::hasty);
+    LinkTimes times = Stage::hasty;
+    times.question = times.nextPacket = 30s;
+    Stage stage(0, times);
     stage.fromConsole.cut(1h);
     stage.console.forget();
     stage.api->agreement().messageLost();
     EXPECT_TRUE(stage.console.waitForMessages(1));
     stage.notch(-10);
     const auto isTold = [&] { return stage.api->document().notice().contains("stays as it is"); };
-    EXPECT_TRUE(eventually(isTold, 3000));
+    EXPECT_TRUE(eventually(isTold, 4000));
     EXPECT_EQ(stage.levelThere(), Stage::open);
 }
 

@@ -151,7 +151,9 @@ void Agreement::messageLost() {
     api.heldTurns().doubtAll();
     api.libraryLink().mayHaveMissedStores();
     ledger.openAll(Clock::now());
-    ledger.measured({}); // the next cable may be another one; no look at a new one waits for hands to rest
+    // The cable may be another one now. Until its speed is known, no look waits for hands to rest: they would
+    // go on from what nobody knows.
+    ledger.measured({});
     if (!since.missed) since.missed = ledger.touches();
     since.console = Console::Unknown;
     since.explained = false;
@@ -230,8 +232,6 @@ bool Agreement::knows(std::span<const UndoStep::Change> settings) const {
     return knowsLastRecall() ||
            std::ranges::all_of(settings, [this](const UndoStep::Change& each) { return knows(each.at); });
 }
-
-bool Agreement::mixWasSame() const { return isComparing() && ledger.mixIsProven() && ledger.mixAgrees(); }
 
 void Agreement::answered(const ParamAddress& setting) {
     if (!asking.wasAnswered(setting, valueHere(setting))) return;
@@ -454,9 +454,8 @@ void Agreement::goneThere(const RecordNumber& entry, const QString& title) {
 }
 
 void Agreement::recalled(const RecordNumber& live) {
-    const bool wasSame = mixWasSame();
     gather(); // so that the next answer proves that the console has heard of it
-    if (live == kMix) api.movingFaders().recalled(acting == Hand::Here, wasSame);
+    if (live == kMix) api.movingFaders().recalled(acting == Hand::Here);
     since.itsMixIsMeant |= live == kMix && api.fullyOnline();
     ledger.overtake(live);
     ledger.wantNothing();

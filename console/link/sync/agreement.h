@@ -112,8 +112,7 @@ public:
     // all else.
     bool knows(const ParamAddress& setting) const;
     bool knows(std::span<const UndoStep::Change> settings) const;
-    bool isInDoubt() const;  // about any, and about to learn of all
-    bool mixWasSame() const; // when it was compared last, and nothing has happened since
+    bool isInDoubt() const; // about any, and about to learn of all
     void askFirst(std::span<const UndoStep::Change> settings);
     // Whether both are known to hold the same under this number, if only nothing.
     bool isCommon(const RecordNumber& entry) const;

@@ -163,7 +163,7 @@ std::optional<int> Comparer::ask(const ParamAddress& address, std::chrono::milli
 }
 
 void Comparer::posted(int bytes) {
-    const auto takes = std::chrono::duration_cast<Clock::duration>(ledger.takesOnCable(bytes));
+    const auto takes = std::chrono::duration_cast<Clock::duration>(ledger.mayTakeOnCable(bytes));
     postedUntil = std::max(postedUntil, Clock::now()) + takes;
 }
 

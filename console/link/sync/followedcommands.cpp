@@ -208,11 +208,8 @@ void LibraryLink::followValue(const Heard& h) {
 }
 
 void LibraryLink::followStoreUndo(const Heard& h) {
-    // A command that has crossed a store from here may have been about another one.
-    const bool crosses = lastStore && isOnItsWayTo(kSceneLibrary, lastStore->first);
     followUndo(
-        lastStore, kLibStoreUndoNum, [&] { return h.library->StoreUndo(kinds); },
-        crosses ? EntryNews::Repeated : EntryNews::Undone);
+        lastStore, kLibStoreUndoNum, [&] { return h.library->StoreUndo(kinds); }, EntryNews::Undone);
 }
 
 void LibraryLink::followRecallUndo(const Heard& h) {

@@ -149,7 +149,6 @@ public:
     // How long the comparison took, the console's answer included.
     void compared(const Next& which, Duration took, Time now);
     void measured(Duration secondsPerByte) { perByte = secondsPerByte; }
-    Duration takesOnCable(int bytes) const { return perByte * bytes; }
     Duration mayTakeOnCable(int bytes) const; // until it was measured, it counts as a slow one
     static constexpr Duration kByteByMidi{1 / 3125.0};
 
