@@ -32,7 +32,7 @@ constexpr struct {
     const char* legend;
     QColor colour;
 } shared[] = {
-    {"ha_btn", 13, "talvo_link_btn_ha", "HA", theme::mute},
+    {"ha_btn", 13, "talvo_link_btn_ha", "HA", theme::alert},
     {"eq_btn", 80, "talvo_link_btn_eq", "EQ", theme::processing},
     {"bynamics1_btn", 147, "talvo_link_btn_dynamics1", "DYNAMICS 1", theme::processing},
     {"bynamics2_btn", 214, "talvo_link_btn_dynamics2", "DYNAMICS 2", theme::processing},
@@ -106,7 +106,7 @@ std::vector<Paint> pictures() {
                                             heading("LINKED MIX SENDS", {8, 88, 664, 12}),
                                             heading("LINKED MATRIX SENDS", {8, 181, 664, 12})})},
         {"talvo_menu", groupMark, 1, lastGroup + 5},
-        {"talvo_link_btn_clear_all", art::key("CLEAR ALL", theme::mute), 2},
+        {"talvo_link_btn_clear_all", art::key("CLEAR ALL", theme::alert), 2},
     };
     for (const auto& each : shared) all.push_back({each.picture, art::key(each.legend, each.colour), 3});
     for (int mix = 1; mix <= 16; ++mix)

@@ -139,7 +139,7 @@ std::vector<Paint> Assignment::pictures(std::vector<Row> (*form)(), const char* 
         {part("_ch_list_on"), strip(numbers, true, cursor)},
         {part("_group_num_list_off"), strip(names, false, cursor)},
         {part("_group_num_list_on"), strip(names, true, cursor)},
-        {"assignment_btn_clear", art::key("CLEAR", theme::mute), 2},
+        {"assignment_btn_clear", art::key("CLEAR", theme::alert), 2},
     };
 }
 

@@ -190,7 +190,7 @@ std::vector<Paint> picturesOf(const Panel& panel) {
         {named("_bak"), panelGround(rowsOf(panel), "", ground)},
         {named("_bak_fader"), faderGround},
         {named("_btn_library"), key("LIBRARY", theme::neutral), 2},
-        {named("_btn_eq_flat"), key("EQ FLAT", theme::mute), 2},
+        {named("_btn_eq_flat"), key("EQ FLAT", theme::alert), 2},
         {named("_btn_on"), key("ON", theme::on), 3},
         {named("_btn_link"), key("LINK", theme::processing), 3},
         {named("_lmt_on"), levelMeter(meterlevels::effect, true)},

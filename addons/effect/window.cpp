@@ -31,7 +31,7 @@ bool showsSecondPage(const EffectState& state) {
 QString progressStyle() {
     return QString("QProgressBar { background: %1; border: 1px solid %2; border-radius: 2px; }"
                    "QProgressBar::chunk { background: %3; }")
-        .arg(theme::well.name(), theme::hairline.name(), theme::mute.name());
+        .arg(theme::well.name(), theme::hairline.name(), theme::alert.name());
 }
 
 } // namespace

@@ -27,7 +27,7 @@ std::vector<forms::Row> toolRows() {
 }
 std::vector<forms::Paint> toolPictures() {
     return {{"talvo_pach_btn_preset_inputpatch", art::key("FACTORY PRESET", theme::neutral), 2},
-            {"talvo_pach_btn_clear_all_inputpatch", art::key("CLEAR ALL", theme::mute), 2}};
+            {"talvo_pach_btn_clear_all_inputpatch", art::key("CLEAR ALL", theme::alert), 2}};
 }
 constexpr forms::Form tools{"setupGroup", "", {160, 16}, toolRows, toolPictures};
 

@@ -84,7 +84,7 @@ void addPictures() {
     const QSize mainKey{64, 34}, fileKey{52, 22}, targetKey{24, 20};
     const QSize focus{33, rowHeight}, fading{56, rowHeight}, sign{20, rowHeight}, type{100, rowHeight};
     std::vector<art::Picture> pictures{
-        {"talvo_scen_btn_store", bigKey("STORE", theme::mute), mainKey, 4},
+        {"talvo_scen_btn_store", bigKey("STORE", theme::alert), mainKey, 4},
         {"talvo_scen_btn_recall", bigKey("RECALL", theme::on), mainKey, 4},
         {"talvo_scen_btn_clear", bigKey("CLEAR", theme::cue), mainKey, 4},
         {"talvo_scen_btn_undo", bigKey("UNDO", theme::select), mainKey, 4},
@@ -96,7 +96,7 @@ void addPictures() {
         {"talvo_libr_ind_conflict", conflict, {130, 18}},
         {"talvo_scen_bak_rock", headingLock, {20, 14}},
         {"talvo_scen_btn_rock", padlock, sign, 2},
-        {"talvo_libr_btn_r_on", mark("R", theme::mute, true), sign, 2},
+        {"talvo_libr_btn_r_on", mark("R", theme::alert, true), sign, 2},
         {"talvo_libr_btn_1_on", mark("1", theme::processing, true), sign, 2},
         {"talvo_libr_btn_2_on", mark("2", theme::processing, true), sign, 2},
         {"talvo_scen_btn_focus_outpatch_dis", dash, focus, 2},

@@ -65,7 +65,7 @@ std::vector<Row> rows() {
 void lockIcon(QPainter& painter, const art::Cell& cell) {
     enum { readOnly, protectedEntry, open };
     if (cell.row == open) return;
-    const QColor colour = cell.row == readOnly ? theme::mute : theme::cue;
+    const QColor colour = cell.row == readOnly ? theme::alert : theme::cue;
     const QRectF body(cell.box.left() + 2.5, cell.box.top() + 6, cell.box.width() - 5, 6.5);
     painter.setPen(QPen(colour, 1.4));
     painter.setBrush(Qt::NoBrush);
@@ -121,7 +121,7 @@ std::vector<Paint> pictures() {
         {"talvo_mstr_txt_scene_state", sceneState, 2},
         {"talvo_mstr_btn_rock", lockIcon, 3},
         {"talvo_mstr_btn_edit", swapped(lamp("E", theme::cue)), 2},
-        {"talvo_mstr_btn_store", key("STORE", theme::mute), 2},
+        {"talvo_mstr_btn_store", key("STORE", theme::alert), 2},
         {"talvo_mstr_btn_recall", key("RECALL", theme::on), 2},
         {"talvo_mstr_btn_input_ch", key("", theme::safe), 2},
         {"talvo_mstr_btn_output_ch", key("", theme::cue), 2},

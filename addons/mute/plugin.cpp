@@ -14,7 +14,7 @@ constexpr Assignment muteAreas[] = {
      "FEkInputMute/kMuteAssign1",
      "MUTE %1",
      "Clear MUTE MASTER %1 Assigns?",
-     theme::mute,
+     theme::alert,
      {11, 11}},
     {"mutg_out",
      "MUTE GROUPS: OUTPUTS",
@@ -22,7 +22,7 @@ constexpr Assignment muteAreas[] = {
      "FEkMixGroup/kMuteAssign1;08FEkMatrixGroup/kMuteAssign1;04FEkStereoGroup/kMuteAssign1",
      "MUTE %1",
      "Clear MUTE MASTER %1 Assigns?",
-     theme::mute,
+     theme::alert,
      {11, 240}},
 };
 
@@ -58,7 +58,7 @@ std::vector<Row> rows() {
 std::vector<Paint> pictures() {
     std::vector<Paint> all = muteAreas[0].pictures(rows, "MASTER", "MUTE SAFE");
     for (const Paint& paint : muteAreas[1].pictures(rows, "MASTER", "MUTE SAFE")) all.push_back(paint);
-    all.push_back({"talvo_mute_btn_mute", art::key("MUTE", theme::mute), 3});
+    all.push_back({"talvo_mute_btn_mute", art::key("MUTE", theme::alert), 3});
     all.push_back({"talvo_mute_btn_on", art::key("S", theme::safe), 4});
     return all;
 }

@@ -65,10 +65,10 @@ std::vector<Paint> pictures() {
          },
          unitCount},
         {"talvo_rack_txt_type_ha", art::caption({"NO UNIT", "1 dB STEPS", "6 dB STEPS"}), 3},
-        {"talvo_rack_led_master_ha", art::lamp("+48V", theme::mute), 2},
-        {"talvo_rack_btn_48_ha", art::key("48V", theme::mute), 3},
+        {"talvo_rack_led_master_ha", art::lamp("+48V", theme::alert), 2},
+        {"talvo_rack_btn_48_ha", art::key("48V", theme::alert), 3},
         {"talvo_rack_btn_hpf_ha", art::key("HPF", theme::processing), 3},
-        {"talvo_rack_knob_ha_61", art::knob(theme::mute), 61},
+        {"talvo_rack_knob_ha_61", art::knob(theme::alert), 61},
     };
 }
 

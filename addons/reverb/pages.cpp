@@ -102,7 +102,7 @@ void returnLevel(QPainter& painter, const art::Cell& cell) {
     };
     fill(0, loud, theme::on);
     fill(loud, loudest, theme::cue);
-    fill(loudest, 1, theme::mute);
+    fill(loudest, 1, theme::alert);
 }
 
 void drawerLabel(QPainter& painter, const art::Cell& cell) {
@@ -150,6 +150,6 @@ const ReverbPage reverbPages[] = {
      form<0>("KESTA HALL", "KESTA Hall", QSize(530, 450))},
     {"warmRoom", "Room", "warmRoomDecZomTgl", CReverbGraph::Warm_Room, 1, theme::bus(1),
      form<1>("KESTA ROOM", "KESTA Room", QSize(529, 450))},
-    {"plate1", "Plate", "plate1DecZoomTgl", CReverbGraph::Plate_1, 3, theme::mute,
+    {"plate1", "Plate", "plate1DecZoomTgl", CReverbGraph::Plate_1, 3, theme::alert,
      form<2>("KESTA PLATE", "KESTA Plate", QSize(530, 451))},
 };

@@ -26,7 +26,7 @@ std::vector<Picture> keys() {
         {"talvo_slch_btn_on", key("ON", theme::on), shortKey, 3},
         {"talvo_slch_btn_on_l", key("ON", theme::processing), wideKey, 3},
         {"talvo_slch_btn_pre", key("PRE", theme::neutral), shortKey, 3},
-        {"talvo_slch_btn_+48", key("48V", theme::mute), shortKey, 3},
+        {"talvo_slch_btn_+48", key("48V", theme::alert), shortKey, 3},
         {"talvo_slch_btn_phase", key(glyph::polarity(), theme::cue), {24, 18}, 3},
         {"talvo_slch_btn_cue", key("CUE", theme::cue), wideKey, 3},
         {"talvo_slch_btn_safe", key("SAFE", theme::safe), wideKey, 3},
@@ -50,7 +50,7 @@ std::vector<Picture> keys() {
     };
     for (int group = 1; group <= 8; ++group) {
         const QString number = QString::number(group);
-        all.push_back({"talvo_slch_btn_mute" + number, key(number, theme::mute), shortKey, 3});
+        all.push_back({"talvo_slch_btn_mute" + number, key(number, theme::alert), shortKey, 3});
         all.push_back({"talvo_slch_btn_dca" + number, key(number, theme::cue), shortKey, 3});
     }
     return all;
@@ -61,7 +61,7 @@ std::vector<Picture> knobsAndFaders() {
         return Picture{"talvo_slch_knob_" + name + "_61", knob(ring, from), size, 61};
     };
     std::vector<Picture> all = {
-        knobOf("ha", theme::mute),
+        knobOf("ha", theme::alert),
         knobOf("hpf", theme::processing),
         // These dials serve values with and without a middle.
         knobOf("eq", theme::curve, pointer),
@@ -71,7 +71,7 @@ std::vector<Picture> knobsAndFaders() {
         knobOf("stereo", theme::neutral),
         knobOf("mono_yellow", theme::cue),
         {"talvo_slch_knob_fader", faderCap(), {12, 19}},
-        {"talvo_slch_fdr_st_knob", faderCap(theme::mute), {12, 19}},
+        {"talvo_slch_fdr_st_knob", faderCap(theme::alert), {12, 19}},
         {"talvo_slch_fdr_mono_knob", faderCap(theme::cue), {12, 19}},
         {"talvo_slch_bak_slider", faderSlot({16, 138}, 19), {49, 147}},
     };

@@ -91,15 +91,15 @@ Result CorvanIMemAPI::MAPI_setValue(short element, short parameter, short channe
                                       .to = value},
                              .run = undo.run(),
                              .canBeUndone = undo.canBeUndone()};
-    if (transmit == 1 && held->holds(act)) return E_FAIL;
-    held->asksBefore(act.at);
+    if (transmit == 1 && heldTurns().holds(act)) return E_FAIL;
+    heldTurns().asksBefore(act.at);
     return setAsAct(act.at, called, value, changeKinds, transmit);
 }
 
 Result CorvanIMemAPI::setAsAct(const ParamAddress& at, const ParamAddress& called, int value,
                                unsigned changeKinds, int transmit) {
     // The value shown may be far from the one that sounds. Only typed and chosen values don't depend on it.
-    if (undo.isTurning() && agreeing->isKeptApart(at)) {
+    if (undo.isTurning() && agreement().isLeftDifferent(at)) {
         documentObject->tellLeftOut(
             QStringLiteral("%1 stays as it is: the console has a value there that this editor can't follow")
                 .arg(settingName(atChannel(called, at))));
@@ -112,8 +112,8 @@ Result CorvanIMemAPI::setAsAct(const ParamAddress& at, const ParamAddress& calle
     });
     if (UndoStep* const step = undo.record(*memory, at, overwritten)) {
         documentObject->tellLeftOut({}); // that was about the act before
-        held->belongsTo(*step, at);
-        recalled->askForTypes(overwritten, *step);
+        heldTurns().belongsTo(*step, at);
+        recalledValues().askForTypes(overwritten, *step);
     }
     showNewestStep();
     return result;
@@ -127,7 +127,7 @@ Result CorvanIMemAPI::setForUser(short element, short parameter, short channel, 
     value = selectionOnThisModel(element, parameter, value);
     const int before = MAPI_getValue(element, parameter, channel, 0, nullptr);
     const ParamAddress at = ownAddressOf(*memory, paramAddress(element, parameter, channel));
-    const bool isKnown = !agreeing->isKeptApart(at) && !(transmit == 1 && held->isUnsure(at));
+    const bool isKnown = !agreement().isLeftDifferent(at) && !(transmit == 1 && heldTurns().isUnsure(at));
     if (value == before && isKnown) return S_OK;
 
     // The console works out for itself what depends on a change, so only the change itself is sent. Effects
@@ -160,7 +160,7 @@ Result CorvanIMemAPI::setForUser(short element, short parameter, short channel, 
         distributeSoon();
     else
         distribute(element, parameter, channel);
-    if (transmit == 1) held->wasSet(at);
+    if (transmit == 1) heldTurns().wasSet(at);
     return value == before && done ? S_OK : result;
 }
 
@@ -238,7 +238,7 @@ Result CorvanIMemAPI::MAPI_testChangeKinds(short element, short parameter, short
 void CorvanIMemAPI::takeChangedAddresses(std::vector<unsigned>& keys) {
     changed.clear();
     memory->takeChanged(changed);
-    agreeing->mayDiffer(changed);
+    agreement().mayDiffer(changed);
     for (const ParamAddress& address : changed)
         keys.push_back(observerKey(address.module, address.parameter, address.instance));
 }

@@ -36,8 +36,8 @@ Result CorvanIMemAPI::requestParameter(const ParamAddress& address, Questions::B
     const auto ask = [&] {
         const ApiLocker lock(mutex()); // what was told before can't be the answer
         answer.emplace(requests(), takes);
-        agreeing->comparer().asked();
-        asked->alsoAsked(address, by);
+        agreement().comparer().asked();
+        questions().alsoAsked(address, by);
         return outbox().postOnce(parameterRequest(midiCommunicationChannel(), address.module,
                                                   address.parameter, address.instance));
     };
@@ -46,28 +46,28 @@ Result CorvanIMemAPI::requestParameter(const ParamAddress& address, Questions::B
 }
 
 std::chrono::steady_clock::time_point CorvanIMemAPI::goOn() {
-    asked->giveUpLate();
-    recalled->goOn();
-    if (moving->goOn()) {
-        held->doubtAll(); // whatever was told before is replaced
-        agreeing->comparer().wake();
+    questions().giveUpLate();
+    recalledValues().goOn();
+    if (movingFaders().goOn()) {
+        heldTurns().doubtAll(); // whatever was told before is replaced
+        agreement().comparer().wake();
     }
-    held->goOn();
+    heldTurns().goOn();
     return due();
 }
 
 std::chrono::steady_clock::time_point CorvanIMemAPI::due() const {
-    return std::min(asked->due(), moving->due());
+    return std::min(questions().due(), movingFaders().due());
 }
 
 bool CorvanIMemAPI::isArriving() {
     const ApiLocker lock(mutex());
-    return arriving->arrives() || agreeing->comparer().isBehind();
+    return blocks().arrives() || agreement().comparer().isBehind();
 }
 
 bool CorvanIMemAPI::wasHeardLately() {
     const ApiLocker lock(mutex());
-    return agreeing->comparer().wasHeardLately();
+    return agreement().comparer().wasHeardLately();
 }
 
 void CorvanIMemAPI::distributeNow() {
@@ -78,7 +78,7 @@ Result CorvanIMemAPI::MAPI_setOnline(unsigned bits) {
     switchOnline(bits & Online::Connected, ~bits & Online::Connected);
     documentObject->emitOnlineChanged();
     // Signs of life are a second apart. Later, as a session may be about to open that is meant for offline.
-    postToGui(documentObject, [this] { asked->lookForConsole(); });
+    postToGui(documentObject, [this] { questions().lookForConsole(); });
     return S_OK;
 }
 
@@ -86,20 +86,20 @@ void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     const ApiLocker lock(mutex()); // so that only one thread sees the link come up
     const bool before = fullyOnline(), wasWanted = MAPI_online() & Online::Wanted;
     changeOnline(set, clear);
-    if (set & Online::Wanted) agreeing->join();
-    if (before == fullyOnline()) return agreeing->settle();
+    if (set & Online::Wanted) agreement().join();
+    if (before == fullyOnline()) return agreement().settle();
     if (clear & Online::Answers) changeOnline(0, Online::Shared);
-    asked->forgetAll();
-    recalled->forgetAll();
+    questions().forgetAll();
+    recalledValues().forgetAll();
     if (before) {
-        held->consoleHasGone();
+        heldTurns().consoleHasGone();
     } else {
-        wasWanted ? libraries->forgetStores() : libraries->forgetUndo();
+        wasWanted ? libraryLink().forgetStores() : libraryLink().forgetUndo();
         mixOvertaken(); // nobody knows what has become of it there meanwhile
     }
-    agreeing->linkChanged(!before);
+    agreement().linkChanged(!before);
     if (before) return;
-    held->consoleHasCome();
+    heldTurns().consoleHasCome();
     const TObserverProxy* const timeCode = MAPI_findObserver(kTimeCodeRelayKey, nullptr);
     if (timeCode && timeCode->observed()) send(timeCodeRequest(midiCommunicationChannel(), true));
 }
@@ -110,7 +110,7 @@ void CorvanIMemAPI::leaveConsole() {
 }
 
 Result CorvanIMemAPI::MAPI_coupleSelections() {
-    agreeing->coupleSelections();
+    agreement().coupleSelections();
     return S_OK;
 }
 
@@ -126,7 +126,7 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
     if (ignore) return S_OK;
     documentObject->lookForSleep();
     if (!data || length < 1) {
-        agreeing->messageLost(); // so the port says
+        agreement().messageLost(); // so the port says
         return S_OK;
     }
     std::span message(static_cast<const std::uint8_t*>(data), std::size_t(length));
@@ -139,7 +139,7 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
         if (const auto other = deviceAlive(message)) documentObject->otherDeviceResponded(*other);
         return S_OK;
     }
-    agreeing->comparer().heard(length);
+    agreement().comparer().heard(length);
     if (incoming.kind == Kind::Alive) {
         documentObject->consoleResponded();
         return S_OK;
@@ -149,7 +149,7 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
     if (!(MAPI_online() & Online::Wanted)) {
         // Offline too, the question before a synchronisation asks what the console holds.
         if (incoming.kind == Kind::Command) requests().offer({.bytes = incoming.body});
-        if (incoming.kind == Kind::BulkDump) arriving->take(incoming.body);
+        if (incoming.kind == Kind::BulkDump) blocks().take(incoming.body);
         return S_OK;
     }
     switch (incoming.kind) {
@@ -160,9 +160,9 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
         if (!requests().offer({.bytes = incoming.body})) receiveCommand(incoming.body);
         break;
     case Kind::BulkDump:
-        asked->wait();
-        agreeing->comparer().packetCame();
-        if (!recalled->take(incoming.body)) arriving->take(incoming.body);
+        questions().wait();
+        agreement().comparer().packetCame();
+        if (!recalledValues().take(incoming.body)) blocks().take(incoming.body);
         break;
     case Kind::Meter:
         if (meterRelay) meterRelay->receive(incoming.body);
@@ -177,13 +177,13 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
     }
     // The comparer sees to this between its questions, but may be waiting for long answers.
     const bool isDue = std::chrono::steady_clock::now() >= due();
-    if (isDue && fullyOnline() && !agreeing->isTransferring()) goOn();
+    if (isDue && fullyOnline() && !agreement().isTransferring()) goOn();
     return S_OK;
 }
 
 // By a recall here, of which the console had yet to hear when it told this value.
 bool CorvanIMemAPI::wasReplaced(const ParamAddress& told) const {
-    return recalled->isAwaited(told) || (moving->isUnheard() && isIn(told, kMix));
+    return recalledValues().isAwaited(told) || (movingFaders().isUnheard() && isIn(told, kMix));
 }
 
 void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
@@ -200,41 +200,42 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     const bool unwanted = isSelection(change->element, change->parameter) && !follows;
     const ParamAddress address = paramAddress(change->element, change->parameter, change->channel);
     const int theirs = change->value(0);
-    const Questions::Answer its = asked->take(address, theirs);
+    const Questions::Answer its = questions().take(address, theirs);
     // A thread that has asked for this value gets it, even if the memory doesn't take it.
     const bool answer =
         its.kind != Questions::Answer::Aside &&
         requests().offer({short(change->element), short(change->parameter), short(change->channel), {}});
-    const bool isTaken = moving->take(address, theirs) | held->take(address, theirs, its);
-    const bool isForOthers = isTaken || its.kind != Questions::Answer::None;
-    const bool isCompared = agreeing->comparer().takesAnswer(address, theirs, its, answer);
+    const bool isIntercepted =
+        movingFaders().intercept(address, theirs) | heldTurns().intercept(address, theirs, its);
+    const bool isForOthers = isIntercepted || its.kind != Questions::Answer::None;
+    const bool isCompared = agreement().comparer().takesAnswer(address, theirs, its, answer);
     if (its.kind == Questions::Answer::Ends) {
-        agreeing->wasHeard(its.question->touches);
+        agreement().wasHeard(its.question->newestTouch);
         if (fullyOnline())
             goOn();
         else
             documentObject->consoleResponded(); // it was looked for
     }
     if (isCompared || isForOthers) return;
-    const Agreement::Acting hand(*agreeing, answer ? Agreement::Hand::Taken : Agreement::Hand::There);
+    const Agreement::Acting hand(agreement(), answer ? Agreement::Hand::Taken : Agreement::Hand::There);
     if (!answer && (changesOthers(address) || isOneForAll(address.module)))
-        agreeing->mayDiffer(address, Agreement::Hand::There);
-    if (!answer) agreeing->editFlagsMayDiffer(address);
+        agreement().mayDiffer(address, Agreement::Hand::There);
+    if (!answer) agreement().editFlagsMayDiffer(address);
     std::vector<ParamAddress> told;
     for (int i = 0; i < count; ++i)
         told.push_back(ownAddressOf(*memory, paramAddress(address.module, address.parameter, first + i)));
     if (!answer && wasReplaced(told.front())) {
-        agreeing->compare(told); // the recall may have spared it there
-        return agreeing->comparer().wake();
+        agreement().compare(told); // the recall may have spared it there
+        return agreement().comparer().wake();
     }
     ClientScope client(*memory);
-    if (synchronizing->takesPlain(address)) client->applyRules = false;
-    client->suppressEditFlag |= moving->isMoving(address); // the console tells whether that was edited
+    if (synchronizer().takesPlain(address)) client->applyRules = false;
+    client->suppressEditFlag |= movingFaders().isMoving(address); // the console tells whether that was edited
     // Nothing follows from a level that is known here already. There it was another one, and may have ended a
     // cue.
     const bool mayEndCue = !every && modules::fader.kindOf(address.module) &&
-                           agreeing->valueHere(address) == change->value(0) &&
-                           agreeing->valueHere(paramAddress(kSetupCue, kFaderCueRelease, 0));
+                           agreement().valueHere(address) == change->value(0) &&
+                           agreement().valueHere(paramAddress(kSetupCue, kFaderCueRelease, 0));
     bool refused = false;
     // A cue, as other keys, selects a channel at the console, but here only for whoever follows that.
     const Values here(*memory, Change::FromConsole);
@@ -252,8 +253,8 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     });
     if (!answer) undo.leaveToOthers(*memory, overwritten);
     // The memory has refused the value, but the console has it, and all that follows from it there.
-    if (refused) agreeing->mayDiffer(address, Agreement::Hand::There);
-    if (!answer && (isOfCues(address.module) || mayEndCue)) agreeing->cuesMayDiffer();
+    if (refused) agreement().mayDiffer(address, Agreement::Hand::There);
+    if (!answer && (isOfCues(address.module) || mayEndCue)) agreement().cuesMayDiffer();
 
     if (unwanted && change->element == kSetupCueKeyIn)
         for (int i = 0; i < count; ++i) followKeyInCue(first + i, change->value(i));
@@ -271,17 +272,17 @@ void CorvanIMemAPI::followKeyInCue(int channel, int value) {
 }
 
 void CorvanIMemAPI::receiveCommand(std::span<const std::uint8_t> body) {
-    const Agreement::Acting hand(*agreeing, Agreement::Hand::There);
+    const Agreement::Acting hand(agreement(), Agreement::Hand::There);
     SysExReader reader(body);
     const std::string_view name = reader.name();
-    if (libraries->receive(body)) return;
+    if (libraryLink().receive(body)) return;
     if (name == command::copyChannel)
         receiveChannelCommand(reader);
     else if (name == command::pairChannels)
-        agreeing->mayDiffer(
+        agreement().mayDiffer(
             kMix, Agreement::Hand::There); // what has followed from it depends on values of the console's own
     else if (name != command::openWindow)
-        agreeing->notUnderstood();
+        agreement().notUnderstood();
     else if (prefers(preference::ConsoleOpensWindows))
         receiveWindowControl(reader);
 }
@@ -301,10 +302,10 @@ void CorvanIMemAPI::receiveChannelCommand(SysExReader& operands) {
     if (command == "CHCLEAR_") channels.Clear(kind, first, second, Change::FromConsole);
     if (command == "CHMOVE__") channels.Move(kind, first, second, Change::FromConsole);
     if (command != "CHCOPY__") alertAllObservers(); // equal values are another channel's, too
-    if (command == "CHMOVE__") agreeing->renumbered(before);
+    if (command == "CHMOVE__") agreement().renumbered(before);
     // The console may have copied another channel, and a fader's move may have ended other cues there.
-    agreeing->mayDiffer(kMix, Agreement::Hand::Nobody);
-    agreeing->mayDiffer(kHeardCues, Agreement::Hand::Nobody);
+    agreement().mayDiffer(kMix, Agreement::Hand::Nobody);
+    agreement().mayDiffer(kHeardCues, Agreement::Hand::Nobody);
     keepEditedFlagHere();
     distributeSoon();
 }

@@ -41,21 +41,21 @@ CorvanIMemAPI::CorvanIMemAPI(const LinkTimes& times)
     : IMemAPIxtnd(times) {
     initialize();
     companion = documentObject = new CorvanIMemAPIQObject(*this);
-    synchronizing = std::make_unique<Synchronizer>(*this);
-    libraries = std::make_unique<LibraryLink>(*this);
-    arriving = std::make_unique<BlockReception>();
-    asked = std::make_unique<Questions>(*this);
-    recalled = std::make_unique<RecalledValues>(*this);
-    moving = std::make_unique<MovingFaders>(*this);
-    held = std::make_unique<HeldTurns>(*this);
-    agreeing = std::make_unique<Agreement>(*this);
+    theSynchronizer = std::make_unique<Synchronizer>(*this);
+    theLibraryLink = std::make_unique<LibraryLink>(*this);
+    theBlocks = std::make_unique<BlockReception>();
+    theQuestions = std::make_unique<Questions>(*this);
+    theRecalledValues = std::make_unique<RecalledValues>(*this);
+    theMovingFaders = std::make_unique<MovingFaders>(*this);
+    theHeldTurns = std::make_unique<HeldTurns>(*this);
+    theAgreement = std::make_unique<Agreement>(*this);
     rebuild();
 }
 
 CorvanIMemAPI::~CorvanIMemAPI() {
     MAPI_closingDown(true);
-    synchronizing->cancel();
-    agreeing->comparer().end();
+    synchronizer().cancel();
+    agreement().comparer().end();
     {
         const ApiLocker lock(mutex());
         meterRelay.reset();
@@ -79,7 +79,7 @@ std::int32_t CorvanIMemAPI::Release() {
 }
 
 void CorvanIMemAPI::rebuild() {
-    synchronizing->cancel();
+    synchronizer().cancel();
     auto fresh = std::make_unique<CorvanCMixerMemory>(*this);
     // Nothing counts as waiting to be shown or sent.
     for (int element = 0; element < kModuleCount; ++element)
@@ -90,9 +90,9 @@ void CorvanIMemAPI::rebuild() {
         memory.swap(fresh);
         undo.clear();
         // Entries still to be sent belonged to the old memory.
-        libraries->forgetPending();
+        libraryLink().forgetPending();
         readMidiChannel();
-        agreeing->beginUntouched();
+        agreement().beginUntouched();
     }
     MAPI_fsNotifier(nullptr);
     if (applyModelPreference() != S_OK) watchModel();

@@ -82,19 +82,19 @@ public:
     bool confirmCloseLibraryFiles(QWidget* parent);
 
     // -- for the parts of the link --
-    Synchronizer& synchronizer() const { return *synchronizing; }
-    LibraryLink& libraryLink() const { return *libraries; } // under the lock
+    Synchronizer& synchronizer() const { return *theSynchronizer; }
+    LibraryLink& libraryLink() const { return *theLibraryLink; } // under the lock
     using StdIMemAPI::distributeSoon;
-    BlockReception& blocks() const { return *arriving; } // under the lock
-    bool isArriving();                                   // something long, since the last call
-    bool wasHeardLately();                               // the console, whatever it said
+    BlockReception& blocks() const { return *theBlocks; } // under the lock
+    bool isArriving();                                    // something long, since the last call
+    bool wasHeardLately();                                // the console, whatever it said
     void keepEditedFlagHere();
     void suspendMeters(bool on);
-    Agreement& agreement() const { return *agreeing; }
-    RecalledValues& recalledValues() const { return *recalled; } // under the lock
-    MovingFaders& movingFaders() const { return *moving; }       // under the lock
-    HeldTurns& heldTurns() const { return *held; }               // under the lock
-    Questions& questions() const { return *asked; }              // under the lock
+    Agreement& agreement() const { return *theAgreement; }
+    RecalledValues& recalledValues() const { return *theRecalledValues; } // under the lock
+    MovingFaders& movingFaders() const { return *theMovingFaders; }       // under the lock
+    HeldTurns& heldTurns() const { return *theHeldTurns; }                // under the lock
+    Questions& questions() const { return *theQuestions; }                // under the lock
     // All that waits for answers of the console goes on with them, or notices that they are lost. Returns
     // when to look again. Under the lock.
     std::chrono::steady_clock::time_point goOn();
@@ -335,14 +335,14 @@ private:
 
     RefCount references;
     CorvanIMemAPIQObject* documentObject = nullptr; // the companion
-    std::unique_ptr<Synchronizer> synchronizing;
-    std::unique_ptr<LibraryLink> libraries;
-    std::unique_ptr<BlockReception> arriving;
-    std::unique_ptr<Questions> asked;
-    std::unique_ptr<RecalledValues> recalled;
-    std::unique_ptr<MovingFaders> moving;
-    std::unique_ptr<HeldTurns> held;
-    std::unique_ptr<Agreement> agreeing;
+    std::unique_ptr<Synchronizer> theSynchronizer;
+    std::unique_ptr<LibraryLink> theLibraryLink;
+    std::unique_ptr<BlockReception> theBlocks;
+    std::unique_ptr<Questions> theQuestions;
+    std::unique_ptr<RecalledValues> theRecalledValues;
+    std::unique_ptr<MovingFaders> theMovingFaders;
+    std::unique_ptr<HeldTurns> theHeldTurns;
+    std::unique_ptr<Agreement> theAgreement;
 
     // Under the lock
     std::unique_ptr<CorvanCMixerMemory> memory;

@@ -43,7 +43,7 @@ bool HeldTurns::isUnsure(const ParamAddress& at) const {
     if (!api.fullyOnline() || api.agreement().isTransferring() || !isSetting(at)) return false;
     if (api.recalledValues().mayBeAnother(at) || api.movingFaders().mixIsAnother()) return true;
     if (api.agreement().comparer().isOverdue()) return true;
-    return !known.contains(at) && (api.movingFaders().mayMove(at) || !api.agreement().knows(at));
+    return !known.contains(at) && (api.movingFaders().mayMove(at) || !api.agreement().agreesOn(at));
 }
 
 void HeldTurns::learned(const ParamAddress& at) {
@@ -205,7 +205,7 @@ void HeldTurns::tellThatItStays(const Turn& turn, const char* why) const {
 
 // ---- The console's answers
 
-bool HeldTurns::take(const ParamAddress& at, int value, const Questions::Answer& its) {
+bool HeldTurns::intercept(const ParamAddress& at, int value, const Questions::Answer& its) {
     bool isAwaited = false;
     // Somebody else has asked after it was set.
     const auto isYounger = [&](const Turn& turn) {

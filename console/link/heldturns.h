@@ -54,7 +54,7 @@ public:
     // The console has just told this value, or this record.
     void learned(const ParamAddress& at);
     void learned(const RecordNumber& live, std::span<const std::byte> theirs);
-    bool knows(const ParamAddress& at) const { return known.contains(at); }
+    bool hasLearned(const ParamAddress& at) const { return known.contains(at); } // since the last doubt
     // Whether the console may have another value than this editor.
     bool isUnsure(const ParamAddress& at) const;
     // All hands wait while the console tells a long record. So what they may turn is asked for before that,
@@ -65,7 +65,7 @@ public:
     bool hasAskedForAll() const { return inDoubt.empty(); }
 
     // A value from the console. True when it isn't for the memory.
-    bool take(const ParamAddress& at, int value, const Questions::Answer& its);
+    bool intercept(const ParamAddress& at, int value, const Questions::Answer& its);
     // Called when questions are over, and when the console has done a recall.
     void goOn();
     void consoleHasGone();

@@ -200,7 +200,7 @@ std::optional<Clock::time_point> MovingFaders::afterUnheardRecall() {
 // ---- Faders
 
 bool MovingFaders::isMoving(const ParamAddress& fader) const {
-    return travels.isElsewhere(fader) && !api.heldTurns().knows(fader);
+    return travels.isElsewhere(fader) && !api.heldTurns().hasLearned(fader);
 }
 
 bool MovingFaders::travel() const {
@@ -237,7 +237,7 @@ void MovingFaders::wasElsewhere(const ParamAddress& fader) {
 
 // ---- The console's answers
 
-bool MovingFaders::take(const ParamAddress& at, int value) {
+bool MovingFaders::intercept(const ParamAddress& at, int value) {
     if (!recall || api.questions().isOver(recall->question)) return false;
     const auto its = std::ranges::find(recall->signs, at, &Sign::at);
     if (its == recall->signs.end()) return false;
@@ -277,7 +277,7 @@ bool MovingFaders::goOn() {
     if (!recall && now >= travels.arrival()) {
         std::vector<ParamAddress> unknown;
         std::ranges::copy_if(all(), std::back_inserter(unknown), [this](const ParamAddress& each) {
-            return fades(each) || (api.agreement().isInDoubt() && !api.heldTurns().knows(each));
+            return fades(each) || (api.agreement().isInDoubt() && !api.heldTurns().hasLearned(each));
         });
         travels.haveArrived(now);
         api.agreement().mayBeStranger() ? api.agreement().compareMix() : api.agreement().compare(unknown);

@@ -78,7 +78,7 @@ public:
 
     // ---- The console's answers
 
-    bool take(const ParamAddress& at, int value); // true when it isn't for the memory
+    bool intercept(const ParamAddress& at, int value); // true when it isn't for the memory
     // Called when questions are over, or due() has come. True when the console has done a recall.
     bool goOn();
     Clock::time_point due() const;

@@ -62,9 +62,9 @@ void Questions::alsoAsked(const ParamAddress& value, By by) {
     if (neverChanges(value)) {
         giveUpLate();
         askedAt = now;
-        underWay.push_back({value, by, ++asked, api.agreement().touches(), now});
+        underWay.push_back({value, by, ++asked, api.agreement().newestTouch(), now});
     } else if (by != By::Transfer) {
-        underWay.push_back({value, by, asked + 1, api.agreement().touches(), now});
+        underWay.push_back({value, by, asked + 1, api.agreement().newestTouch(), now});
     }
 }
 
@@ -101,7 +101,7 @@ Questions::Answer Questions::take(const ParamAddress& value, int theirs) {
     underWay.erase(found);
     if (!isOver(question.number)) return {Answer::Aside, question};
     // Should the answer have got lost, this is a move, and nothing that was done here is taken back by it.
-    const bool isHarmless = !question.ofBefore && !api.agreement().isOvertaken(value, question.touches);
+    const bool isHarmless = !question.ofBefore && !api.agreement().isOvertaken(value, question.newestTouch);
     return {isHarmless ? Answer::None : Answer::Late, question};
 }
 

@@ -39,7 +39,7 @@ public:
     struct Question {
         ParamAddress value;
         By by;
-        unsigned number, touches; // before it
+        unsigned number, newestTouch; // before it
         Clock::time_point askedAt;
         bool ofBefore = false;
     };

@@ -41,7 +41,7 @@ void RecalledValues::ask(const RecordNumber& live, UndoStep& by) {
     if (!api.fullyOnline()) return;
     ++by.awaited;
     api.distributeNow(); // what the console is told of this act goes ahead
-    send({live, by.number, api.agreement().touches(), api.blocks().ticket()});
+    send({live, by.number, api.agreement().newestTouch(), api.blocks().ticket()});
 }
 
 void RecalledValues::askForTypes(std::span<const ParamValue> overwritten, UndoStep& by) {
@@ -110,7 +110,7 @@ void RecalledValues::goOn() {
     std::ranges::copy_if(questions, std::back_inserter(again), isLost);
     std::erase_if(questions, isLost);
     for (Question& each : again) {
-        each.touches = api.agreement().touches();
+        each.newestTouch = api.agreement().newestTouch();
         each.tries < mostTries ? send(each) : giveUp(each);
     }
 }
@@ -127,7 +127,7 @@ void RecalledValues::judge(const Question& question, std::span<const std::byte> 
         std::erase_if(differences, [&](const auto& each) { return !std::ranges::count(last, each.address); });
     }
     auto overwritten = overwrittenBy(api.image(), [&] {
-        api.agreement().judge().recallAnswered(question.live, std::move(differences), question.touches);
+        api.agreement().judge().recallAnswered(question.live, std::move(differences), question.newestTouch);
     });
     if (!step) return;
     const bool hadChanged = step->hasChanged();

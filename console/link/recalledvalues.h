@@ -38,9 +38,9 @@ public:
 private:
     struct Question {
         RecordNumber live;
-        unsigned step;    // its number
-        unsigned touches; // before it
-        unsigned ticket;  // of whoever awaited a block by then, and so had asked before
+        unsigned step;        // its number
+        unsigned newestTouch; // before it
+        unsigned ticket;      // of whoever awaited a block by then, and so had asked before
         unsigned number = 0;
         int tries = 0;
     };

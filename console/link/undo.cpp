@@ -66,7 +66,7 @@ int CorvanIMemAPI::recall(int library, const LiveRecord& to, int entry, unsigned
             documentObject->tellLeftOut({}); // that was about the act before
             made->recall = {library, entry};
             if (step) *step = made->number;
-            recalled->ask(live, *made);
+            recalledValues().ask(live, *made);
             undo.joinRecalls();
         }
         showNewestStep();
@@ -164,10 +164,10 @@ Result CorvanIMemAPI::MAPI_performUndoRedo(bool undoing) {
     const ApiLocker lock(mutex());
     const auto from = undoing ? UndoHistory::Undo : UndoHistory::Redo;
     undo.follow(*memory);
-    if (undoing && held->takeBack()) return S_OK;
+    if (undoing && heldTurns().takeBack()) return S_OK;
     if (const QString why = whyNotNow(from); !why.isEmpty()) {
         documentObject->tellLeftOut(why);
-        if (const UndoStep* const next = undo.newest(from)) agreeing->askFirst(next->changes);
+        if (const UndoStep* const next = undo.newest(from)) agreement().askFirst(next->changes);
         return E_FAIL;
     }
     auto back = takeBack(UndoStep(*undo.newest(from)));
@@ -187,8 +187,8 @@ bool CorvanIMemAPI::isNextStep(UndoHistory::List list, unsigned number) const {
 
 // The console may have another value by now where this step has changed one.
 bool CorvanIMemAPI::isKnown(const UndoStep& step) const {
-    return !fullyOnline() ||
-           (!recalled->isAwaited(step) && !held->isAwaited(step) && agreeing->knows(step.changes));
+    return !fullyOnline() || (!recalledValues().isAwaited(step) && !heldTurns().isAwaited(step) &&
+                              agreement().agreesOn(step.changes));
 }
 
 QString CorvanIMemAPI::whyNotNow(UndoHistory::List from) const {

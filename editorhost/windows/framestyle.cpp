@@ -84,7 +84,7 @@ void FrameStyle::drawComplexControl(ComplexControl control, const QStyleOptionCo
         const bool pointed = bar->activeSubControls & button.control;
         if (pointed) {
             painter->setPen(Qt::NoPen);
-            painter->setBrush(button.control == SC_TitleBarCloseButton ? theme::mute : theme::hairline);
+            painter->setBrush(button.control == SC_TitleBarCloseButton ? theme::alert : theme::hairline);
             painter->drawRoundedRect(box, theme::radius, theme::radius);
         }
         painter->setBrush(Qt::NoBrush);

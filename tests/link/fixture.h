@@ -53,7 +53,7 @@ public:
         ASSERT_TRUE(console.waitForMessages(1));
         const auto isKnown = [&] {
             const MemLocker lock(*api);
-            return api->agreement().comparer().knowsConsole();
+            return api->agreement().comparer().hasIdentifiedConsole();
         };
         if (!isWhole && eventually(isKnown)) paused.emplace(api->agreement().comparer());
         quiet();
@@ -110,7 +110,7 @@ private:
         if (!console.hasSaidAll()) return "the console still talks";
         if (!fromConsole.idle()) return "messages of the console are still in the cable";
         if (!toConsole.idle()) return "messages to the console are still in the cable";
-        return paused || api->agreement().isResting() ? "" : "the editor still compares";
+        return paused || api->agreement().goOnToRest() ? "" : "the editor still compares";
     }
 
     // In tests that aren't about breaks, one sign of life is enough. By default faders jump, and a recall is

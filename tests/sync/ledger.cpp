@@ -17,15 +17,15 @@ constexpr RecordNumber scene{0, 0x200}, entry{0, 5};
 struct Proven : testing::Test {
     Proven() {
         now += 1h;
-        for (const SharedPart& part : sharedMix()) ledger.proven(part.item, ledger.touches(), now);
-        ledger.provenEntry(entry, ledger.touches(), 20'000, now);
+        for (const SharedPart& part : sharedMix()) ledger.proven(part.item, ledger.newestTouch(), now);
+        ledger.provenEntry(entry, ledger.newestTouch(), 20'000, now);
         EXPECT_TRUE(ledger.allIsProven());
         now += 1h;
     }
     SharedItem compareNext(Ledger::Duration took = 1ms, int sounding = 0) {
         const Ledger::Next next = ledger.next(now, false, {}, sounding);
         now = std::max(now, next.due) + duration_cast<Ledger::Time::duration>(took);
-        ledger.proven(next.item, ledger.touches(), now);
+        ledger.proven(next.item, ledger.newestTouch(), now);
         ledger.answered(next.item);
         ledger.compared(next, took, now);
         return next.item;
@@ -82,12 +82,12 @@ TEST_F(Proven, AsksAfterARecallWhichSceneSounds) {
 }
 
 TEST_F(Proven, DoesNotTakeAnEarlierAnswerForProof) {
-    const unsigned asked = ledger.touches();
+    const unsigned asked = ledger.newestTouch();
     ledger.touch(fader, Hand::Here, now);
     ledger.proven(fader, asked, now);
     ledger.proven(scene, asked, now);
     EXPECT_TRUE(ledger.isOpen(fader));
-    ledger.proven(scene, ledger.touches(), now);
+    ledger.proven(scene, ledger.newestTouch(), now);
     EXPECT_TRUE(ledger.allIsProven());
     ledger.touch(fader, Hand::Taken, now); // from the answer itself
     ledger.proven(fader, asked, now);
@@ -109,7 +109,7 @@ TEST_F(Proven, AsksForTheWholeWhenMuchOfItWasTouched) {
 
 // Nobody wants to be asked about the next scene because a hundred others are looked at first.
 TEST_F(Proven, LooksAtTheScenesThatFollowTheSoundingOneFirst) {
-    for (const int number : {1, 2, 6}) ledger.provenEntry({0, number}, ledger.touches(), 20'000, now);
+    for (const int number : {1, 2, 6}) ledger.provenEntry({0, number}, ledger.newestTouch(), 20'000, now);
     for (const auto& seen : {std::vector{5, 6}, std::vector{5, 6, 1, 2}}) { // until the next break
         ledger.interrupted(0, 0, now);
         std::vector<int> order;

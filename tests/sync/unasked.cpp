@@ -113,7 +113,7 @@ TEST(Unasked, AChangeThatHasMovedWithItsChannelIsNotCalledReplaced) {
         for (const int channel : {3, 5})
             agreement.judge().judgeValue(paramAddress(changed.module, changed.parameter, channel),
                                          desk.value(changed.module, changed.parameter, channel),
-                                         agreement.touches());
+                                         agreement.newestTouch());
         EXPECT_EQ(desk.value(changed.module, changed.parameter, place), 500);
         EXPECT_EQ(desk.line("notice"), "");
     }
@@ -466,7 +466,7 @@ TEST(Unasked, AFaultyAnswerStopsNoComparison) {
         desk.port.overhear([&](const QByteArray& message) { over = over || fault(desk, message); });
         desk.console.command("LibClr__", "SCENE___", {1, 0, 0});
         EXPECT_TRUE(eventually([&] { return over || desk.line() == "Mixer Setting"; }));
-        EXPECT_TRUE(eventually([&] { return desk.api->agreement().isResting(); }));
+        EXPECT_TRUE(eventually([&] { return desk.api->agreement().goOnToRest(); }));
         desk.console.setValue(theFader, 700); // without a message
         EXPECT_TRUE(eventually([&] { return desk.level() == 700; }));
         EXPECT_TRUE(desk.is(Online::Wanted));

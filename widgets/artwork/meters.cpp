@@ -34,7 +34,7 @@ Recipe levelMeter(Levels table, bool lit) {
         painter.fillRect(cell.box, lit ? theme::on : theme::meterUnlit);
         if (!lit) return;
         painter.fillRect(QRectF(0, 0, cell.box.width(), rowOf(meterlevels::levelOf(-18))), theme::cue);
-        painter.fillRect(QRectF(0, 0, cell.box.width(), rowOf(meterlevels::topLevel - 1)), theme::mute);
+        painter.fillRect(QRectF(0, 0, cell.box.width(), rowOf(meterlevels::topLevel - 1)), theme::alert);
         drawMarks(painter, cell.box, table);
     };
 }
@@ -48,7 +48,7 @@ Recipe reductionMeter(Levels table, bool lit, const QColor& colour) {
 
 Recipe overLamp(bool lit) {
     return [lit](QPainter& painter, const Cell& cell) {
-        painter.fillRect(cell.box, lit ? theme::mute : theme::meterUnlit);
+        painter.fillRect(cell.box, lit ? theme::alert : theme::meterUnlit);
     };
 }
 
@@ -60,7 +60,7 @@ Recipe reductionSteps() {
 
 Recipe gateStates() {
     return [](QPainter& painter, const Cell& cell) {
-        const QColor colours[] = {theme::unlit, theme::mute, theme::cue, theme::on};
+        const QColor colours[] = {theme::unlit, theme::alert, theme::cue, theme::on};
         const int lamps = cell.rows - 1;
         drawLamps(painter, cell.box, lamps, cell.row, colours[cell.row]);
     };

@@ -45,7 +45,7 @@ inline constexpr QColor keyFoot{52, 55, 70};
 inline constexpr QColor on{86, 200, 92};
 inline constexpr QColor cue{255, 176, 46};
 inline constexpr QColor select{150, 205, 255};
-inline constexpr QColor mute{235, 72, 66};
+inline constexpr QColor alert{235, 72, 66}; // mutes, overloads, and what can't be taken back
 inline constexpr QColor safe{78, 140, 255};
 inline constexpr QColor processing{0, 188, 180};
 inline constexpr QColor neutral{196, 206, 218};

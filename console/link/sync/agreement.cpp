@@ -101,7 +101,7 @@ void Agreement::join() {
     if (!isApart()) return;
     gather(); // or what was done before would count as done since
     happened(LinkEvent::Joining);
-    since = {.missed = ledger.touches(), .itsMixIsMeant = since.itsMixIsMeant, .fills = true};
+    since = {.missed = ledger.newestTouch(), .itsMixIsMeant = since.itsMixIsMeant, .fills = true};
     api.heldTurns().doubtAll();
 }
 
@@ -109,7 +109,7 @@ void Agreement::join() {
 void Agreement::startAnew(bool withLibraries) {
     ledger.startAnew(Clock::now(), withLibraries);
     since = {};
-    lastDone = 0;
+    touchInAdvance = 0;
     newFile.clear();
 }
 
@@ -141,7 +141,7 @@ void Agreement::interrupted() {
     }
     since.itsMixIsMeant = since.anyIsTaken = false;
     happened(LinkEvent::Break);
-    ledger.interrupted(back, std::exchange(heard, 0), Clock::now());
+    ledger.interrupted(touchBeforeReturn, std::exchange(heardTouch, 0), Clock::now());
     api.libraryLink().forgetPending();
     messageLost();
 }
@@ -154,7 +154,7 @@ void Agreement::messageLost() {
     // The cable may be another one now. Until its speed is known, no look waits for hands to rest: they would
     // go on from what nobody knows.
     ledger.measured({});
-    if (!since.missed) since.missed = ledger.touches();
+    if (!since.missed) since.missed = ledger.newestTouch();
     since.console = Console::Unknown;
     since.explained = false;
     releaseSelectKeys();
@@ -162,13 +162,13 @@ void Agreement::messageLost() {
 }
 
 void Agreement::wasHeard(unsigned asked) {
-    if (!heard) back = asked;
-    heard = std::max(heard, asked);
+    if (!heardTouch) touchBeforeReturn = asked;
+    heardTouch = std::max(heardTouch, asked);
 }
 
 // Changes that can't have got to the console were made in a break.
 void Agreement::wasNotHeard() {
-    if (std::exchange(lastDone, 0) > heard && holdsNoWork(standing))
+    if (std::exchange(touchInAdvance, 0) > heardTouch && holdsNoWork(standing))
         part(QStringLiteral("what was done here didn't get to the console"));
 }
 
@@ -206,7 +206,9 @@ void Agreement::took(std::size_t values) {
     if (!isExplained() && since.console != Console::Familiar) since.takenFromStranger += int(values);
 }
 
-bool Agreement::isComparing() const { return api.fullyOnline() && !transfer && asking.knowsConsole(); }
+bool Agreement::isComparing() const {
+    return api.fullyOnline() && !transfer && asking.hasIdentifiedConsole();
+}
 
 bool Agreement::mixIsProven() const {
     return isComparing() && ledger.mixIsProven() && api.movingFaders().areAtRest();
@@ -215,9 +217,9 @@ bool Agreement::mixIsProven() const {
 bool Agreement::knowsLastRecall() const { return !since.missed || !(api.MAPI_online() & Online::Wanted); }
 
 // Without the console's mix they may differ in anything. What it has replaced is another one there for sure.
-bool Agreement::knows(const ParamAddress& setting) const {
+bool Agreement::agreesOn(const ParamAddress& setting) const {
     const SharedItem part = partWith(setting).value_or(kMix);
-    if (api.heldTurns().knows(setting)) return true;
+    if (api.heldTurns().hasLearned(setting)) return true;
     const auto hasIt = [&](const RecordNumber& record) { return isIn(setting, record); };
     if (ledger.isNamed(part) || std::ranges::any_of(ledger.awaited(), hasIt)) return false;
     return !(since.missed || holdsNoWork(standing)) || !ledger.isOpen(part);
@@ -228,9 +230,9 @@ bool Agreement::isInDoubt() const {
     return mayDiffer && ledger.isOpen(kMix);
 }
 
-bool Agreement::knows(std::span<const UndoStep::Change> settings) const {
+bool Agreement::agreesOn(std::span<const UndoStep::Change> settings) const {
     return knowsLastRecall() ||
-           std::ranges::all_of(settings, [this](const UndoStep::Change& each) { return knows(each.at); });
+           std::ranges::all_of(settings, [this](const UndoStep::Change& each) { return agreesOn(each.at); });
 }
 
 void Agreement::answered(const ParamAddress& setting) {
@@ -242,7 +244,7 @@ void Agreement::answered(const ParamAddress& setting) {
 void Agreement::askFirst(std::span<const UndoStep::Change> settings) {
     if (!since.missed || standing == Standing::Interrupted) return;
     for (const UndoStep::Change& each : settings)
-        if (!api.heldTurns().knows(each.at)) ledger.askFirst(each.at, Hand::Nobody, Clock::now());
+        if (!api.heldTurns().hasLearned(each.at)) ledger.askFirst(each.at, Hand::Nobody, Clock::now());
     asking.wake();
 }
 
@@ -377,7 +379,7 @@ void Agreement::touch(const SharedItem& item, Hand by) {
     const auto* const address = std::get_if<ParamAddress>(&item);
     if (address) ledger.overtake(*address, by);
     ledger.touch(item, by, Clock::now());
-    if (isInAdvance) lastDone = ledger.touches();
+    if (isInAdvance) touchInAdvance = ledger.newestTouch();
     // A command isn't kept by either side.
     const bool isKept = address && !isTrigger(address->module, address->parameter);
     if (isKept && by == Hand::Here) ledger.want(*address, valueHere(*address));
@@ -407,7 +409,7 @@ void Agreement::mayDiffer(const RecordNumber& record, Hand by) {
     if (by == Hand::There && !isEntry(record)) return fetch(record);
     if (!isShared(record)) return;
     // Of places that are empty here, one question tells whether they are there.
-    const bool isEmpty = isEntry(record) && !ledger.knows(record);
+    const bool isEmpty = isEntry(record) && !ledger.contains(record);
     if (!isEntry(record)) toldOfMuch();
     touch(isEmpty ? RecordNumber{record.first, kUsage} : record, by);
     reconsider();
@@ -587,9 +589,9 @@ bool Agreement::isOwnSelection(const ParamAddress& address) const {
 
 // ---- Synchronisations
 
-unsigned Agreement::touches() const {
+unsigned Agreement::newestTouch() const {
     const ApiLocker lock(api.mutex());
-    return ledger.touches();
+    return ledger.newestTouch();
 }
 
 void Agreement::proven(const ParamAddress& address, unsigned asked) {

@@ -13,8 +13,9 @@
 // A cable is soon in another console. Whenever something may have been missed and then much differs of which
 // nobody has told, the console is asked who it is, and for a scene of this show. They part if its model or
 // its administrator's password is another one, or if it has no such scene; otherwise the console's mix is
-// taken. After an outage of some five seconds they also part over a single value that was changed here and
-// not proven since, and from a console whose mix is an initial one, or has begun as one in the meantime.
+// taken. After an outage of some five seconds they also part over a single value that was changed here if
+// the console may never have heard of that, and from a console whose mix is an initial one, or has begun as
+// one in the meantime.
 //
 // After the mix come the entries: until one is proven equal it isn't common, and those that differ are named.
 // Until then, what the user does goes to whichever console is there. Ctrl+Z doesn't reach back behind the
@@ -39,7 +40,7 @@ public:
     QString difference() const;
     // Tells for a while what became of a change made here that didn't last.
     QString notice() const;
-    bool isResting() { return asking.isResting(); }
+    bool goOnToRest() { return asking.goOnToRest(); } // for tests
 
     // Goes online, where there is one mix. If the two are apart and nobody has chosen, it is the console's:
     // that is heard.
@@ -110,8 +111,8 @@ public:
     bool knowsLastRecall() const;
     // Whether the console is known to hold what stands here of these settings. They can be asked for ahead of
     // all else.
-    bool knows(const ParamAddress& setting) const;
-    bool knows(std::span<const UndoStep::Change> settings) const;
+    bool agreesOn(const ParamAddress& setting) const;
+    bool agreesOn(std::span<const UndoStep::Change> settings) const;
     bool isInDoubt() const; // about any, and about to learn of all
     void askFirst(std::span<const UndoStep::Change> settings);
     // Whether both are known to hold the same under this number, if only nothing.
@@ -134,7 +135,7 @@ public:
     int valueHere(const ParamAddress& address) const;
     // Whether the console holds something else there that this editor can't take over. No hand can go on from
     // it.
-    bool isKeptApart(const ParamAddress& value) const { return ledger.isKeptApart(value); }
+    bool isLeftDifferent(const ParamAddress& value) const { return ledger.isLeftDifferent(value); }
     // Unless both follow each other, a selection made on one side alone stays there.
     bool isOwnSelection(const ParamAddress& address) const;
     // Whether something from the console may have got lost since the mix was proven, who it is since then,
@@ -155,10 +156,10 @@ public:
         return since.missed && ledger.isOvertaken(value, *since.missed);
     }
     // Whether the console may never have heard of this act of the user.
-    bool wasInBreak(unsigned act) const { return !heard || act <= back; }
+    bool wasInBreak(unsigned act) const { return !heardTouch || act <= touchBeforeReturn; }
     bool wasInBreak(const ParamAddress& setByUser) const { return wasInBreak(ledger.lastActOn(setByUser)); }
     // Whether it has heard of this one, as it has answered something since.
-    bool hasHeard(unsigned act) const { return act <= heard; }
+    bool hasHeard(unsigned act) const { return act <= heardTouch; }
     Console consoleThere() const { return since.console; }
     void recognise(Console now);
     bool isExplained() const { return since.explained || since.fills || holdsNoWork(standing); }
@@ -185,7 +186,7 @@ public:
 
     // ---- Synchronisations
 
-    unsigned touches() const; // before a question
+    unsigned newestTouch() const; // before a question
     void proven(const ParamAddress& address, unsigned asked);
     void proven(const RecordNumber& record, unsigned asked, std::span<const std::byte> theirs);
     // The last hand on an item since that was proven, or since a synchronisation of everything began.
@@ -255,13 +256,14 @@ private:
         bool fills = false;        // the console's counts, whoever it is, and the rest is still to come
         bool restIsToCome = false; // of the libraries, after a break: from the same console only
     } since;
-    unsigned heard = 0;          // touches of which the console has known since it was there
-    unsigned back = 0;           // touches before it was there again
-    unsigned lastDone = 0;       // by this user, in a session that waits for the console's mix
-    bool entriesAreKnown = true; // which ones the console has whose mix an untouched session has taken
-    bool recallWasKnown = true;  // as the windows were told
-    QString newFile;             // that may lack some of the console's entries
-    bool keepsGone = false;      // since the session began: a copy each time would fill the folder
+    // Numbers of touches: the newest
+    unsigned heardTouch = 0;        // of which the console has heard since it was there
+    unsigned touchBeforeReturn = 0; // before it was there again
+    unsigned touchInAdvance = 0;    // of this user, in a session that waits for the console's mix
+    bool entriesAreKnown = true;    // which ones the console has whose mix an untouched session has taken
+    bool recallWasKnown = true;     // as the windows were told
+    QString newFile;                // that may lack some of the console's entries
+    bool keepsGone = false;         // since the session began: a copy each time would fill the folder
     Clock::time_point misunderstood;
     ChangeNotice changes;
     Judge judging;

@@ -73,7 +73,7 @@ Comparer::Task Comparer::next() {
             task = {notBefore, [this, ahead](auto stop) { askAhead(*ahead, stop); }, true};
         else
             task = {std::max(notBefore, next.due),
-                    [this, next, before = ledger.touches()](auto stop) { compare(next, before, stop); },
+                    [this, next, before = ledger.newestTouch()](auto stop) { compare(next, before, stop); },
                     next.anyOpen};
         task.due = std::min(task.due, again);
         task.open |= !api.movingFaders().areAtRest();
@@ -82,7 +82,7 @@ Comparer::Task Comparer::next() {
     return task;
 }
 
-bool Comparer::isResting() {
+bool Comparer::goOnToRest() {
     const bool open = next().open;
     const std::lock_guard lock(mutex);
     return !asking && !open;
@@ -234,7 +234,7 @@ bool Comparer::takesAnswer(const ParamAddress& address, int value, const Questio
     answered = isAnswer || comesAlong ? std::optional(ParamValue{address, value}) : std::nullopt;
     if (comesAlong) return true;
     (isAnswer ? answeredAt : toldAt) = Clock::now();
-    if (awaited) answer = {address, wasAsked ? its.question->touches : ledger.touches(), value};
+    if (awaited) answer = {address, wasAsked ? its.question->newestTouch : ledger.newestTouch(), value};
     if (isOurs) lastTook = Clock::now() - its.question->askedAt;
     if (wasAsked && !awaited) { // should that one have got lost, this is a move after all, and is asked for
         const Agreement::Acting nobody(agreement, Ledger::Hand::Nobody); // as it isn't taken
@@ -317,7 +317,7 @@ void Comparer::askAhead(const RecordNumber& record, std::stop_token stop) {
         const ApiLocker lock(api.mutex());
         api.distributeNow();
         api.heldTurns().asksFor(record);
-        return ledger.touches();
+        return ledger.newestTouch();
     };
     const Outcome outcome = compareRecord(record, asksFor(), stop);
     const ApiLocker lock(api.mutex());
@@ -373,7 +373,7 @@ Comparer::Outcome Comparer::compareValue(const ParamAddress& address, std::stop_
     const ApiLocker lock(api.mutex());
     if (!theirs || stop.stop_requested()) return Outcome::Unanswered;
     countMarked();
-    agreement.judge().judgeValue(address, *theirs, answer.touches);
+    agreement.judge().judgeValue(address, *theirs, answer.newestTouch);
     return Outcome::Answered;
 }
 

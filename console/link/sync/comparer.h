@@ -25,8 +25,8 @@ public:
     // ---- Any thread
 
     void heard(int bytes); // of any message from the console
-    // Whether nothing is open that could be asked for.
-    bool isResting();
+    // For tests: does what is due, and returns whether nothing is open that could be asked for.
+    bool goOnToRest();
     void wake();
     // The answer that is awaited won't come any more, and the next one may be of another console.
     void linkChanged();
@@ -35,7 +35,7 @@ public:
 
     // Something was touched that is due when the hands have rested.
     void wakeInTime();
-    bool knowsConsole() const { return identified; }
+    bool hasIdentifiedConsole() const { return identified; }
     void askWho() { identified = false; } // is there, before anything else
     bool isUnheard() const { return unanswered > 1; }
     // Whether anything has come lately, whatever it was: some part of the longest record does.
@@ -129,7 +129,7 @@ private:
     Clock::duration lastTook{};                   // of the answers
     struct {
         ParamAddress address;
-        unsigned touches; // before the question
+        unsigned newestTouch; // before the question
         int value;
     } answer{};
     std::optional<ParamValue> answered; // by the last message from there, or told along with it

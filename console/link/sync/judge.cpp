@@ -90,7 +90,7 @@ void Judge::judgeRecord(const RecordNumber& record, std::span<const std::byte> t
     auto differences = differencesOf(record, ours, theirs);
     const bool wasInDoubt = agreement.isInDoubt();
     if (agreement.mayHaveLostItsMix()) lookForWork(record, theirs);
-    if (ledger.knows(record))
+    if (ledger.contains(record))
         judgeLive(record, std::move(differences), asked);
     else
         hearAhead(record, std::move(differences), asked);
@@ -130,7 +130,7 @@ void Judge::judgeAhead() {
         const bool isOld = ledger.openedSince(kMix, asked) || ledger.isOvertaken(record, asked);
         std::erase_if(differences, [&](const ValueDifference& each) {
             return isOld || provesNothing(each, asked) || !canStandHere(each) ||
-                   ledger.isKeptApart(each.address);
+                   ledger.isLeftDifferent(each.address);
         });
         all.insert(all.end(), differences.begin(), differences.end());
     }
@@ -163,7 +163,7 @@ void Judge::judgeUsage(int kind, const UsedEntries& theirs, unsigned asked) {
         const bool here = api.image().library(kind)->IsEntryUsed(number);
         const bool there = theirs.test(std::size_t(number));
         const bool asKnown = ledger.isNamed(entry) ? there == (ledger.bondOf(entry) != Bond::OnlyHere)
-                                                   : here == there && here == ledger.knows(entry);
+                                                   : here == there && here == ledger.contains(entry);
         if (asKnown || ledger.isOpen(entry)) continue;
         if (!ledger.isOpen(usage)) ledger.suspect();
         ledger.touch(entry, Hand::Taken, now);
@@ -183,7 +183,7 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
         toldAnotherScene = !differences.empty() || (toldAnotherScene && *value != kSounding);
     learnWhoItIs(differences);
     if (agreement.isApart()) return;
-    const bool canBeSame = keepApart(item, differences);
+    const bool canBeSame = leaveDifferent(item, differences);
     if (differences.empty())
         return canBeSame ? proveLive(item, asked) : ledger.name(item, asked, Clock::now());
     if (agreement.mayHaveLostItsMix()) {
@@ -212,7 +212,7 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     case Ruling::Take:
         return takeLive(item, differences, found);
     case Ruling::Name:
-        ledger.keepApart(item, addressesOf(differences));
+        ledger.leaveDifferent(item, addressesOf(differences));
         return ledger.name(item, asked, Clock::now());
     case Ruling::Part:
         return agreement.part(found.console == Console::Foreign
@@ -245,15 +245,15 @@ void Judge::learnWhoItIs(std::vector<ValueDifference>& differences) {
 }
 
 // Leaves the values that can be the same. False if there are others.
-bool Judge::keepApart(const SharedItem& item, std::vector<ValueDifference>& differences) {
+bool Judge::leaveDifferent(const SharedItem& item, std::vector<ValueDifference>& differences) {
     const auto* const value = std::get_if<ParamAddress>(&item);
-    const auto whole = value && ledger.isKeptApart(*value) ? partWith(*value) : std::nullopt;
+    const auto whole = value && ledger.isLeftDifferent(*value) ? partWith(*value) : std::nullopt;
     if (whole && differences.empty())
         ledger.touch(*whole, Hand::Taken, Clock::now()); // it may be the same now
-    std::vector<ParamAddress> apart;
+    std::vector<ParamAddress> lasting;
     for (const ValueDifference& each : differences)
-        if (!canStandHere(each) || ledger.isKeptApart(each.address)) apart.push_back(each.address);
-    ledger.keepApart(item, apart);
+        if (!canStandHere(each) || ledger.isLeftDifferent(each.address)) lasting.push_back(each.address);
+    ledger.leaveDifferent(item, lasting);
     return !std::erase_if(differences, std::not_fn(canStandHere));
 }
 
@@ -302,7 +302,7 @@ bool Judge::isExpected(const SharedItem& item, std::span<const ValueDifference> 
 
 // The value itself, or all that it was asked for with.
 SharedItem Judge::touchedWith(const SharedItem& item, const ValueDifference& each) const {
-    return ledger.knows(each.address) ? each.address : item;
+    return ledger.contains(each.address) ? each.address : item;
 }
 
 // A value that stands there as it was wanted did get there, even if an older answer has replaced it here.
@@ -322,7 +322,7 @@ void Judge::takeLive(const SharedItem& item, std::span<const ValueDifference> di
     const auto isByItself = [](const ValueDifference& each) { return !isByProduct(each.address); };
     // The message that was missed may have been a recall of the scene that sounds.
     if (agreement.hasMissed() && std::ranges::any_of(differences, isByItself)) api.libraryLink().forgetUndo();
-    const bool isAhead = std::holds_alternative<RecordNumber>(item) && !ledger.knows(item);
+    const bool isAhead = std::holds_alternative<RecordNumber>(item) && !ledger.contains(item);
     const SharedItem whole = isAhead ? kMix : item;
     ledger.touch(whole, Hand::Taken, Clock::now()); // it is compared until it is the same
     const auto overwritten = overwrittenBy(api.image(), [&] { take(item, differences); });
@@ -503,12 +503,12 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
         }
     }
     if (!records.holds(kind, number, theirs)) {
-        ledger.name(entry, ledger.touches(), Clock::now());
+        ledger.name(entry, ledger.newestTouch(), Clock::now());
         if (ledger.bondOf(entry) != Bond::Unknown) return;
         theirs.empty() ? ledger.bind(entry, Bond::OnlyHere) : ledger.bindToAnother(entry, titleOf(theirs));
         return;
     }
-    ledger.provenEntry(entry, ledger.touches(), bytesOnCable(theirs.size()), Clock::now());
+    ledger.provenEntry(entry, ledger.newestTouch(), bytesOnCable(theirs.size()), Clock::now());
 }
 
 EntryDifference Judge::differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const {

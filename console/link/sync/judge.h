@@ -56,7 +56,7 @@ private:
                      unsigned asked) const;
     bool provesNothing(const ValueDifference& each, unsigned asked) const;
     void learnWhoItIs(std::vector<ValueDifference>& differences);
-    bool keepApart(const SharedItem& item, std::vector<ValueDifference>& differences);
+    bool leaveDifferent(const SharedItem& item, std::vector<ValueDifference>& differences);
     void proveLive(const SharedItem& item, unsigned asked);
     void lookForWork(const RecordNumber& live, std::span<const std::byte> theirs);
     // `times`: how often in a row the same difference was found.

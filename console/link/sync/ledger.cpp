@@ -133,7 +133,7 @@ void Ledger::startAnew(Time now, bool withLibraries) {
         item = goes ? forget(item) : std::next(item);
     }
     namedInMix.clear();
-    apart.clear();
+    leftDifferent.clear();
     suspicious = false;
     alone.reset();
     openAll(now);
@@ -189,16 +189,17 @@ void Ledger::name(const SharedItem& item, unsigned asked, Time now) {
     lookAgainIfSuspicious(now);
 }
 
-void Ledger::keepApart(const SharedItem& item, std::span<const ParamAddress> values) {
-    std::erase_if(
-        apart, [&](const ParamAddress& each) { return item == SharedItem(each) || partWith(each) == item; });
-    apart.insert(values.begin(), values.end());
+void Ledger::leaveDifferent(const SharedItem& item, std::span<const ParamAddress> values) {
+    std::erase_if(leftDifferent, [&](const ParamAddress& each) {
+        return item == SharedItem(each) || partWith(each) == item;
+    });
+    leftDifferent.insert(values.begin(), values.end());
 }
 
 std::set<SharedItem> Ledger::named() const {
     if (mixAgrees()) return namedEntries;
     std::set<SharedItem> all = namedInMix;
-    for (const ParamAddress& each : apart)
+    for (const ParamAddress& each : leftDifferent)
         if (const auto part = partWith(each); part && namedInMix.contains(*part)) {
             all.erase(*part);
             all.insert(each);

@@ -75,15 +75,15 @@ public:
     // Opens everything, and forgets who has touched what.
     void startAnew(Time now, bool withLibraries);
 
-    // The newest number, for a question. What was touched after that isn't proven by its answer.
-    unsigned touches() const { return newest; }
+    // Its number, for a question. What was touched after that isn't proven by the answer.
+    unsigned newestTouch() const { return newest; }
     void proven(const SharedItem& item, unsigned asked, Time now);
     void provenEntry(const RecordNumber& entry, unsigned asked, int bytes, Time now);
     // The item differs and stays so. It is open no more, and is compared again when its time comes.
     void name(const SharedItem& item, unsigned asked, Time now);
     // These values can't be made equal: the console has one that can't stand here, or another at each look.
-    void keepApart(const SharedItem& item, std::span<const ParamAddress> values);
-    bool isKeptApart(const ParamAddress& value) const { return apart.contains(value); }
+    void leaveDifferent(const SharedItem& item, std::span<const ParamAddress> values);
+    bool isLeftDifferent(const ParamAddress& value) const { return leftDifferent.contains(value); }
     // Entries from files that aren't to be sent any more: the console holds others, until they are compared.
     void nameUnsent();
     // Returns how often in a row the item has differed in this very way since somebody touched it. The more
@@ -116,8 +116,8 @@ public:
     void takeBack(const RecordNumber& entry);
 
     bool isOpen(const SharedItem& item) const;
-    bool knows(const SharedItem& item) const { return items.contains(item); }
-    std::vector<RecordNumber> entries() const; // that it knows
+    bool contains(const SharedItem& item) const { return items.contains(item); }
+    std::vector<RecordNumber> entries() const; // that it contains
     bool openedSince(const SharedItem& item, unsigned asked) const;
     bool isOvertaken(const SharedItem& item, unsigned asked) const;
     Hand handOn(const SharedItem& item) const;
@@ -205,7 +205,7 @@ private:
     Items items;
     int openInMix = 0, openEntries = 0;
     std::set<SharedItem> namedInMix, namedEntries, failing;
-    std::set<ParamAddress> apart;
+    std::set<ParamAddress> leftDifferent;
     bool suspicious = false;
     std::set<RecordNumber> replaced;
     std::optional<RecordNumber> alone;

@@ -179,7 +179,7 @@ void LibraryLink::storeKeptOrUndone(const MemEventRecord& event) {
     } else if (ours) {
         changing(library, entry, isUndo ? EntryNews::TakenBack : EntryNews::Edited);
         if (isUndo && sendCommand(command::undoStore, library, {0, 0}))
-            storeTakenBack = api.agreement().touches();
+            storeTakenBack = api.agreement().newestTouch();
     }
     showChanged(library, entry);
 }

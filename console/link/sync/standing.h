@@ -113,9 +113,9 @@ struct LiveDifference {
     Console console = Console::Familiar;
 };
 // Live values follow the console, whoever changed them last: that is what the audience hears. But after a
-// break the two part if one of them was changed here; and it must be the same console. Its name tells that of
-// others of its kind only if they are of another model, so if there are many differences it must have a scene
-// of this show as well.
+// break the two part if the console may never have heard of a change made here; and it must be the same
+// console. Its name tells that of others of its kind only if they are of another model, so if there are many
+// differences it must have a scene of this show as well.
 Ruling ruleOn(const LiveDifference& found, Standing standing);
 
 struct EntryDifference {

@@ -146,7 +146,7 @@ Result CorvanIMemAPI::MAPI_totalRecall(const SyncSelection* selection, bool uplo
 
 // The answers may wait behind a scene that was being compared.
 std::optional<LibraryEntries> CorvanIMemAPI::MAPI_consoleEntries(std::stop_token stop) {
-    const Comparer::Pause pause(agreeing->comparer());
+    const Comparer::Pause pause(agreement().comparer());
     constexpr int patiently = 2;
     LibraryEntries all;
     // The scenes come last: what is stored there after the answer isn't counted.
@@ -169,7 +169,7 @@ std::optional<bool> CorvanIMemAPI::MAPI_consoleHasMix(std::stop_token stop) {
         const ApiLocker lock(mutex());
         if (isInitial(kMix, MemoryRecords(*memory).read(kMix.first, kMix.second), isTouched)) return true;
     }
-    const Comparer::Pause pause(agreeing->comparer());
+    const Comparer::Pause pause(agreement().comparer());
     std::vector<RecordNumber> parts = shortRecords();
     parts.push_back(kMix);
     bool isMade = false;
@@ -185,7 +185,7 @@ std::optional<bool> CorvanIMemAPI::MAPI_consoleHasMix(std::stop_token stop) {
         if (isMade) break;
     }
     const ApiLocker lock(mutex());
-    agreeing->tellOfItsMix(!isMade);
+    agreement().tellOfItsMix(!isMade);
     return isMade;
 }
 

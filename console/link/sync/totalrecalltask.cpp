@@ -179,7 +179,7 @@ void TTotalRecallTask::switchCodecOff() {
 
 Result TTotalRecallTask::requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout) {
     if (plainAnswers) api.synchronizer().takePlain(address);
-    const unsigned before = api.agreement().touches();
+    const unsigned before = api.agreement().newestTouch();
     const Result result =
         api.requestParameter(address, Questions::By::Transfer, timeout, stopSource.get_token());
     if (result == S_OK) api.agreement().proven(address, before);
@@ -319,7 +319,7 @@ void TTotalRecallTask::transferLiveBlocks(bool onlyOvertaken) {
 }
 
 Result TTotalRecallTask::receiveBlock(const TBulkBlockInfo& row, int number, int index) {
-    const unsigned before = api.agreement().touches();
+    const unsigned before = api.agreement().newestTouch();
     return records.receive(row, number, [&](std::span<const std::byte> record) {
         return keep({row.kind, index}, record, before);
     });
@@ -349,7 +349,7 @@ void TTotalRecallTask::transferLibraries() {
         if (!takesPart(row, true) || !good()) continue;
         const EntryRange entries = userEntriesOf(row.kind);
         const bool asks = !order.selection || order.upload;
-        const unsigned before = api.agreement().touches();
+        const unsigned before = api.agreement().newestTouch();
         // Without a sensible answer every entry is asked for.
         const UsedEntries used =
             (asks ? records.used(row, entries.last) : std::nullopt).value_or(UsedEntries().set());
@@ -377,7 +377,7 @@ void TTotalRecallTask::leaveOut(const RecordNumber& entry, bool used) {
 }
 
 Result TTotalRecallTask::receiveEntry(const TBulkBlockInfo& row, int entry, bool used) {
-    const unsigned before = api.agreement().touches();
+    const unsigned before = api.agreement().newestTouch();
     const auto keepUntouched = [&](std::span<const std::byte> record) {
         const ApiLocker lock(api.mutex());
         return isOvertaken({row.kind, entry}) ? S_OK : keep({row.kind, entry}, record, before);
@@ -396,7 +396,7 @@ Result TTotalRecallTask::checkConsole() {
 Result TTotalRecallTask::sendEntry(const TBulkBlockInfo& row, int number, bool used) {
     Agreement& agreement = api.agreement();
     const RecordNumber entry{row.kind, number};
-    unsigned before = agreement.touches();
+    unsigned before = agreement.newestTouch();
     const auto data = readRecord(row.kind, number);
     bool posted = false, overtaken = false;
     const auto mayGoOn = [&](int packet, int packets) {
@@ -407,7 +407,7 @@ Result TTotalRecallTask::sendEntry(const TBulkBlockInfo& row, int number, bool u
         if (packet < packets - 1) return S_OK;
         posted = true;
         agreement.mayDiffer(entry, EntryNews::Posted);
-        before = agreement.touches();
+        before = agreement.newestTouch();
         return S_OK;
     };
     Result result = !data.empty() ? records.send(row, number, number, data, mayGoOn)
