@@ -372,8 +372,7 @@ TEST_F(SyncDialog, LooksAtTheConsoleOnceMoreBeforeAnythingGoes) {
         {"a scene has gone", true, true, LibraryEntries(), nullptr},
         {"the console's user has stored 8, which is here, too", true, true, more,
          "That has changed meanwhile.\nThere is a mix at the console.\nWhat is heard changes to this session "
-         "at "
-         "once.\nThe console loses scenes #007, #008.\n"},
+         "at once.\nThe console loses scenes #007, #008.\n"},
         {"it takes the place of one that goes anyway", false, true, more, nullptr},
         {"the console has lost its mix", false, false, before,
          "That has changed meanwhile.\nThe console's mix is empty.\n"},
@@ -389,15 +388,14 @@ TEST_F(SyncDialog, LooksAtTheConsoleOnceMoreBeforeAnythingGoes) {
         QTimer::singleShot(0, dialog.get(), [&] {
             auto& question = static_cast<QDialog&>(*dialog);
             const auto says = [&](const char* text) {
-                return eventually(
-                    [&] { return dialog->findChild<QLabel*>("replaced_item")->text().contains(text); });
+                return dialog->findChild<QLabel*>("replaced_item")->text().contains(text);
             };
             QPushButton* const ok = question.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok);
-            EXPECT_TRUE(says(" loses scene"));
+            EXPECT_TRUE(eventually([&] { return says(" loses scene"); }));
             link.become({}, {}); // the answers get lost
             ok->click();
             link.become(c.mix, c.entries);
-            EXPECT_TRUE(eventually([&] {
+            EXPECT_TRUE(eventually([&] { // with each sign of life
                 QMetaObject::invokeMethod(dialog.get(), "handle_onlineChanged", Q_ARG(bool, false));
                 return c.told ? says(c.told) : !question.isVisible();
             }));
