@@ -104,6 +104,7 @@ private:
     void loaded(const MemEventRecord& event);
     void cleared(const MemEventRecord& event);
     void copied(const MemEventRecord& event);
+    void rearranged(const MemEventRecord& event); // by the console's user
     void storeKeptOrUndone(const MemEventRecord& event);
     void valueWritten(const MemEventRecord& event);
     void rowEdited(const MemEventRecord& event);
