@@ -71,8 +71,11 @@ public:
     Result DSL_replaceContents(QWidget* parent, const std::function<Result()>& replace);
 
     // Something else than this user may have replaced what the file holds. So the next save under its name
-    // keeps the file as it is beside the new one. Any thread.
-    void DSL_keepOlderFile() { keepsOlder = true; }
+    // keeps the file as it is beside the new one. Returns whether there is a file by now. Any thread.
+    bool DSL_keepOlderFile() {
+        keepsOlder = true;
+        return saved;
+    }
 
     // Of a file's heading, "Version;4.00;Name;TALVO Editor": whether it names this kind, or this whole
     // version.

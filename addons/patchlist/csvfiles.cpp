@@ -117,22 +117,32 @@ void readName(IMemAPI& api, const Line& line, QString text, std::vector<Paramete
     changes.push_back({rest, int(packCharacters(u"", 0, u' '))});
 }
 
+// The console's files have four characters for each name, whatever these are. A spreadsheet may have filled
+// more columns, and puts a name that has a comma between quotation marks.
+QString nameIn(const QString& columns) {
+    if (columns.size() <= kCharactersPerParameter && !columns.endsWith(u',')) return columns;
+    static const QRegularExpression quoted("^\"((?:[^\"]|\"\")*)\"");
+    const QRegularExpressionMatch match = quoted.match(columns);
+    return (match.hasMatch() ? match.captured(1).replace("\"\"", "\"") : columns.section(u',', 0, 0))
+        .left(kCharactersPerParameter);
+}
+
 // Names may stand in any order, and not all of them need be there. A file that was cut ends within a row.
 QString readNames(IMemAPI& api, const std::vector<Line>& lines, const QByteArrayList& rows,
                   std::vector<ParameterChange>& changes) {
-    static const QRegularExpression form("^ *(_\\d\\d) *,(.{0,4})");
+    static const QRegularExpression form("^ *(_\\d\\d) *,(.*)");
     QStringList strange;
     for (qsizetype i = 0; i < rows.size(); ++i) {
         QByteArray row = rows[i];
         row.replace('\t', "");
-        if (row.trimmed().isEmpty()) continue;
-        const QRegularExpressionMatch match = form.match(QString::fromLatin1(row));
+        if (QByteArray(row).replace(',', "").trimmed().isEmpty()) continue;
+        const QRegularExpressionMatch match = form.match(QString::fromUtf8(row));
         const auto line = std::ranges::find(lines, match.captured(1).toLatin1(), &Line::code);
         const bool isCut = i + 1 == rows.size() && match.captured(2).size() < kCharactersPerParameter;
         if (match.hasMatch() && line != lines.end() && !isCut)
-            readName(api, *line, match.captured(2), changes);
+            readName(api, *line, nameIn(match.captured(2)), changes);
         else
-            strange << QString::fromLatin1(row);
+            strange << QString::fromUtf8(row);
     }
     return strange.isEmpty() ? QString()
                              : tr("lines that name no channel, or end within a name, were left out: %1.")
@@ -196,7 +206,7 @@ QString tellLeftOut(const QByteArray& content, qsizetype taken) {
     while (QByteArrayView(content).sliced(taken, 1).trimmed().isEmpty()) ++taken;
     return tr("it is longer than the console's files. Line %1 (%2) and all after it were left out.")
         .arg(QString::number(rowsOf(content.first(taken)).size()),
-             QString::fromUtf8(rowsOf(content.sliced(taken)).front()));
+             QString::fromUtf8(rowsOf(content.sliced(taken)).front().left(40)));
 }
 
 // ---- What would change
@@ -263,8 +273,9 @@ QByteArray written(IMemAPI& api, const File& file) {
 QString read(IMemAPI& api, const File& file, const QByteArray& content,
              std::vector<ParameterChange>& changes) {
     QByteArrayList rows = rowsOf(content);
-    if (!rows.takeFirst().startsWith(file.head))
-        return tr("the first line should be \"%1\". Nothing was taken from this file.").arg(file.head);
+    if (const QByteArray first = rows.takeFirst(); !first.startsWith(file.head))
+        return tr("the first line should be %1 instead of \"%2\". Nothing was taken from this file.")
+            .arg(file.head, QString::fromUtf8(first.left(40)));
     if (rows.join().trimmed().isEmpty()) return {};
     const std::vector<Line> lines = file.lines(api);
     return (lines.empty() || !lines.front().values ? readNames : readPatches)(api, lines, rows, changes);
@@ -293,7 +304,7 @@ QString importFrom(IMemAPI& api, const QString& folder,
         constexpr char byteOrderMark[] = "\xEF\xBB\xBF"; // with which spreadsheets begin
         if (source.peek(3) == byteOrderMark) source.skip(3);
         const QByteArray content = source.read(file.largest), rest = source.read(file.largest);
-        const bool isTooLong = !rest.trimmed().isEmpty();
+        const bool isTooLong = content.startsWith(file.head) && !rest.trimmed().isEmpty();
         const QByteArray taken = isTooLong ? wholeRowsOf(content, rest) : content;
         tell(read(api, file, taken, changes));
         if (isTooLong) tell(tellLeftOut(content + rest, taken.size()));

@@ -77,7 +77,8 @@ void CorvanIMemAPI::distributeNow() {
 Result CorvanIMemAPI::MAPI_setOnline(unsigned bits) {
     switchOnline(bits & Online::Connected, ~bits & Online::Connected);
     documentObject->emitOnlineChanged();
-    // Signs of life are a second apart. Later, as a session may be about to open that is meant for offline.
+    // Signs of life are a second apart, so it is asked for one. A session that is about to open, and may be
+    // meant for offline, goes first.
     postToGui(documentObject, [this] { questions().lookForConsole(); });
     return S_OK;
 }

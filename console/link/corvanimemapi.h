@@ -141,8 +141,8 @@ public:
 
     // -- the console: console.cpp --
     Result MAPI_transmitValue(short element, short parameter, short channel, unsigned value) override;
-    // A console that doesn't answer is sent nothing. It may hear all the same, and nobody here knows its
-    // values, nor that it would be changed.
+    // A console that doesn't answer is sent nothing. It may hear all the same, but nobody here knows what it
+    // would change there.
     Result send(Outbox::Bytes message) {
         return fullyOnline() ? MAPI_sendMIDI(message.data(), int(message.size())) : E_FAIL;
     }

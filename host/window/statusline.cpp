@@ -102,8 +102,10 @@ void StatusLine::showLink(std::optional<unsigned> bits, const QString& differenc
         {Online::Answers, "Offline Edit: nothing done here is heard", theme::cue, true},
         {Online::OtherDevice, "The console has another device number", theme::cue},
         {0,
-         bits ? "No answer from the console: nothing done here is heard. Go on there, and check the cables"
-              : "Offline",
+         !bits ? "Offline"
+         : trouble->text().isEmpty()
+             ? "No answer from the console: nothing done here is heard. Go on there, and check the cables"
+             : "No answer from the console: nothing done here is heard",
          bits ? theme::cue : theme::dim},
     };
     const auto& look = *std::ranges::find_if(looks, [&](const auto& row) { return !(row.bits & ~online); });
@@ -125,7 +127,12 @@ void StatusLine::showPorts(const QString& in, bool inThere, const QString& out, 
     output->tellPort(out, outThere);
 }
 
-void StatusLine::showTrouble(const QString& text) { trouble->tell(text, theme::cue); }
+// All else gives way to it, but for what the lamp means.
+void StatusLine::showTrouble(const QString& text) {
+    trouble->tell(text, theme::cue);
+    for (Elided* const port : {input, output})
+        port->setMaximumWidth(text.isEmpty() ? kMostOfAName : kLeastOfAName);
+}
 
 void StatusLine::showDropped(quint32 messages) {
     if (messages < lost) madeGood = 0; // another editor counts anew

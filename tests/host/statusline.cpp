@@ -6,6 +6,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 // On the smallest screen the longest texts leave room for the ports, and don't widen the window.
 TEST(StatusLine, ShowsStateAndPortsOnASmallScreen) {
     constexpr int small = 800;
@@ -55,6 +57,22 @@ TEST(StatusLine, ShowsStateAndPortsOnASmallScreen) {
         }
         EXPECT_EQ(found, 3);
     }
+}
+
+// What was lost in a break is told while the line also has to say that there is one.
+TEST(StatusLine, HasRoomForWhatWentWrong) {
+    applyLook();
+    const QString port = "Interface with a long name:Interface with a long name MIDI 1 20:0",
+                  loss = "The recall of Scene 101 didn't get to the console";
+    StatusLine line(nullptr);
+    line.showPorts(port, true, port, true);
+    line.showTrouble(loss);
+    line.showLink(Online::Wanted);
+    line.resize(1024, line.sizeHint().height());
+    line.grab();
+    const auto labels = line.findChildren<QLabel*>();
+    const QLabel& told = **std::ranges::find(labels, loss, &QLabel::text);
+    EXPECT_GE(told.width(), told.fontMetrics().horizontalAdvance(loss));
 }
 
 // Beside a green lamp it would be a false alarm.

@@ -2,6 +2,7 @@
 #include "tests/patch/patching.h"
 
 #include "addons/patchlist/csvfiles.h"
+#include "memapi/paramtext.h"
 #include "memapi/vocabulary.h"
 
 #include <QDateTime>
@@ -194,6 +195,20 @@ TEST_F(PatchFiles, dontLeaveHalfOfAnOldName) {
     EXPECT_EQ(desk.get(name, 1), Drum);
     EXPECT_EQ(desk.get(name, 2), blanks); // emptied by the user
     for (const int channel : {1, 2}) EXPECT_EQ(desk.get(rest, channel), blanks);
+}
+
+// With a column of notes, and names that need quotation marks.
+TEST_F(PatchFiles, takeTheNamesOfASpreadsheet) {
+    save();
+    write("INNAME.CSV",
+          "IN,NAME,MIC\n_01,\"A,B\",\n_02,Vox,\n_03,Fl\xC3\xB6te,SM58\n_04,\"\"\"x\"\"\",\n,,\n");
+    EXPECT_EQ(load(), "");
+    QString names;
+    for (int channel = 0; channel < 4; ++channel) appendCharacters(names, quint32(desk.get(name, channel)));
+    EXPECT_EQ(names, "A,B Vox Fl t\"x\" ");
+    write("INNAME.CSV", "\"IN\",\"NAME\"\n" + QByteArray(500, 'x'));
+    EXPECT_EQ(load(), "INNAME.CSV: the first line should be IN,NAME instead of \"\"IN\",\"NAME\"\". Nothing "
+                      "was taken from this file.");
 }
 
 // A spreadsheet's names are longer than the console's. No channel gets the half that has room. The mark with

@@ -1,5 +1,8 @@
 #include "tests/sync/evening.h"
 
+#include <QFile>
+#include <QTemporaryDir>
+
 // A scene that one of the users has stored, cleared or changed replaces no other unless he has seen that one.
 
 using namespace std::chrono_literals;
@@ -278,6 +281,22 @@ TEST(StoredScenes, WhatTheConsolesUserReplacesByAnotherIsNamed) {
         act();
         const std::string names = told;
         EXPECT_EQ(desk.line("notice"), names.empty() ? "" : "Replaced or removed at the console: " + names);
+    }
+}
+
+// The next save would take the last copy out of it. Before there was a file, nothing could be kept.
+TEST(StoredScenes, TheFileThatHoldsASceneGoneThereIsKept) {
+    const QTemporaryDir folder;
+    Evening desk;
+    desk.share({{1, 100}, {2, 200}});
+    CorvanIMemAPIQObject& document = desk.api->document();
+    for (const char* file : {"show.KTD", "show (before the break).KTD"}) {
+        desk.console.command("LibCut__", "SCENE___", {1, 0, 0});
+        desk.quiet();
+        EXPECT_TRUE(document.DSL_documentDirty());
+        document.DSL_setDocumentName(folder.filePath("show.KTD"));
+        EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+        EXPECT_TRUE(QFile::exists(folder.filePath(file))) << file;
     }
 }
 

@@ -452,7 +452,7 @@ void Agreement::renumbered(const Marks& before) {
 void Agreement::goneThere(const RecordNumber& entry, const QString& title) {
     if (holdsNoWork(standing)) return;
     changes.gone(entry, title);
-    if (!std::exchange(keepsGone, true)) api.document().DSL_keepOlderFile();
+    keepsGone = keepsGone || api.document().DSL_keepOlderFile();
 }
 
 void Agreement::recalled(const RecordNumber& live) {

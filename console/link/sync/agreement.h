@@ -118,7 +118,7 @@ public:
     // Whether both are known to hold the same under this number, if only nothing.
     bool isCommon(const RecordNumber& entry) const;
     bool isMissingThere(const RecordNumber& entry) const;
-    // The title of another entry that it is known to hold.
+    // The title of another entry that it is known to hold, empty until that has been seen.
     std::optional<std::string> titleThere(const RecordNumber& entry) const;
     // Whether an edit of its row here goes to the console. Any other makes the two differ.
     bool isEditedThere(const RecordNumber& entry) const;

@@ -49,7 +49,7 @@ public:
     bool isBehind() const;
     // The answer should have come by now. Whatever else the console has told may have got lost with it.
     bool isOverdue() const { return Clock::now() > expectedBy || isSilent(); }
-    bool isSilent() const; // since it was asked for something
+    bool isSilent() const; // for longer than its answers take
     void packetCame();     // of any record
     // Somebody has asked the console for something. Nothing else comes while its first message takes its
     // time.

@@ -57,6 +57,10 @@ const LibraryLink::Act LibraryLink::acts[] = {
     {kEntryCleared, &LibraryLink::cleared},
     {kEditCleared, &LibraryLink::cleared},
     {kEditCopied, &LibraryLink::copied},
+    {kEditCutDone, &LibraryLink::rearranged},
+    {kEditPasted, &LibraryLink::rearranged},
+    {kEditInsertDone, &LibraryLink::rearranged},
+    {kEditUndoDone, &LibraryLink::rearranged},
     {kStoreDone, &LibraryLink::storeKeptOrUndone},
     {kEntryParameterWritten, &LibraryLink::valueWritten},
     {kEntryTitleSet, &LibraryLink::rowEdited},
@@ -164,6 +168,8 @@ void LibraryLink::copied(const MemEventRecord& event) {
     }
     showChanged(library, entry);
 }
+
+void LibraryLink::rearranged(const MemEventRecord&) { api.document().markChanged(); }
 
 // A store has kept what it is about to replace, or that was brought back. Of a recall, only the latter.
 void LibraryLink::storeKeptOrUndone(const MemEventRecord& event) {

@@ -92,7 +92,8 @@ public:
     // Neither side repeats the other's undo any more. The console hasn't heard of the last store or recall
     // here, and would take back another one.
     void forgetUndo();
-    // Forgets the stores, after an outage. The last recall may be the last one there, too, unless it got lost.
+    // Forgets the stores, after an outage. The last recall may be the last one there, too, unless it got
+    // lost.
     void forgetStores();
 
 private:
@@ -104,6 +105,7 @@ private:
     void loaded(const MemEventRecord& event);
     void cleared(const MemEventRecord& event);
     void copied(const MemEventRecord& event);
+    void rearranged(const MemEventRecord& event); // by the console's user
     void storeKeptOrUndone(const MemEventRecord& event);
     void valueWritten(const MemEventRecord& event);
     void rowEdited(const MemEventRecord& event);
