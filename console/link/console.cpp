@@ -140,7 +140,7 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
         if (const auto other = deviceAlive(message)) documentObject->otherDeviceResponded(*other);
         return S_OK;
     }
-    agreement().comparer().heard(length);
+    agreement().comparer().heard(length, incoming.kind == Kind::Alive);
     if (incoming.kind == Kind::Alive) {
         documentObject->consoleResponded();
         return S_OK;

@@ -97,17 +97,18 @@ HeldTurns::Turn HeldTurns::begin(const Act& act) const {
     return turn;
 }
 
-void HeldTurns::ask(Turn& turn) {
-    if (!turn.moves.empty()) dropInTime();
+HeldTurns::Turn& HeldTurns::ask(Turn turn) {
     turn.question.reset();
-    if (api.movingFaders().hasYetToRecall()) return;
-    std::vector<ParamAddress> values;
-    for (auto& [at, value] : turn.told) {
-        value.reset();
-        values.push_back(at);
+    if (!api.movingFaders().hasYetToRecall()) {
+        std::vector<ParamAddress> values;
+        for (auto& [at, value] : turn.told) {
+            value.reset();
+            values.push_back(at);
+        }
+        api.distributeNow(); // what the console is told of earlier acts goes ahead
+        turn.question = api.questions().ask(values);
     }
-    api.distributeNow(); // what the console is told of earlier acts goes ahead
-    turn.question = api.questions().ask(values);
+    return turns.emplace_back(std::move(turn));
 }
 
 bool HeldTurns::holds(const Act& act) {
@@ -120,8 +121,7 @@ bool HeldTurns::holds(const Act& act) {
         Turn begun = begin(act);
         if (isTyped && begun.told.size() == 1) return false; // wherever it was
         std::erase_if(turns, [&](const Turn& each) { return each.act.at == act.at; });
-        ask(begun);
-        turn = &turns.emplace_back(std::move(begun));
+        turn = &ask(std::move(begun));
     } else if (isTyped && turn->told.size() == 1) {
         turns.erase(turns.begin() + (turn - turns.data()));
         return false;
@@ -260,7 +260,7 @@ void HeldTurns::goOn() {
         else if (isAnswered && !api.movingFaders().hasYetToRecall())
             goOn(std::move(turn));
         else if (!turn.moves.empty())
-            ask(turn), turns.push_back(std::move(turn));
+            ask(std::move(turn));
         else
             tellThatItStays(turn, "the console hasn't answered");
     }
@@ -280,9 +280,9 @@ void HeldTurns::consoleHasCome() {
         if (api.agreement().wasInBreak(alone.act.at)) continue;
         Turn turn = begin(alone.act);
         turn.moves = alone.moves;
-        ask(turn);
-        turns.push_back(std::move(turn));
+        ask(std::move(turn));
     }
+    dropInTime();
 }
 
 void HeldTurns::forgetRested() {
@@ -365,8 +365,8 @@ void HeldTurns::goOn(Turn turn) {
     if (const ParamAddress own = ownAddressOf(api.image(), called); own != at) {
         turn.act.at = own;
         turn.told = {{own, {}}};
-        ask(turn);
-        return turns.push_back(std::move(turn));
+        ask(std::move(turn));
+        return;
     }
     if (turn.moves.empty()) return tellThatItStays(turn, "the console has answered late, turn it again");
     const short module = short(called.module), parameter = short(called.parameter),

@@ -71,7 +71,7 @@ public:
     void consoleHasGone();
     // Without it, what is done here is done at once. Hands that are still at work go on from where it is.
     void consoleHasCome();
-    void forgetAll() { // it was about another session
+    void forgetAll() { // another session begins, or another console may come
         turns.clear();
         known.clear();
     }
@@ -91,8 +91,8 @@ private:
     Turn* find(const ParamAddress& at);
     Turn begin(const Act& act) const;
     Turn& addDone(const ParamAddress& at);
-    void ask(Turn& turn);
-    void dropInTime(); // the moves that are held now
+    Turn& ask(Turn turn); // which waits from now on
+    void dropInTime();    // the moves that are held now
     void dropLate();
     bool follows(Turn& turn) const;
     void goOn(Turn turn);

@@ -665,7 +665,8 @@ TEST(Fades, ThatTheConsoleBeginsLateThrowNoHand) {
     EXPECT_EQ(desk.level(), desk.levelThere());
 }
 
-// The next one comes before it has done the last. Or it repeats what it hears.
+// The next one comes before it has done the last. Or it repeats what it hears. Or its user pulls the only
+// fader that the recall changes, which looks as if that were done: then it isn't to be called lost.
 TEST(Fades, ThatTheConsoleBeginsLateLeaveNoOtherSceneUnderGreen) {
     using Act = std::function<void(Fading&)>;
     const auto here = [](int scene) -> Act { return [=](Fading& d) { d.recallHere(scene); }; };
@@ -710,5 +711,6 @@ TEST(Fades, ThatTheConsoleBeginsLateLeaveNoOtherSceneUnderGreen) {
         }
         EXPECT_EQ(desk.difference(), "");
         EXPECT_TRUE(desk.isGreen());
+        EXPECT_EQ(desk.api->agreement().notice(), "");
     }
 }

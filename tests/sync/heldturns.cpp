@@ -178,6 +178,26 @@ TEST(HeldTurns, AskFirstWhileAnAnswerIsOverdue) {
     EXPECT_EQ(stage.levelThere(), Stage::closed + 1);
 }
 
+// A loose plug has lost it. The console tells that it is there, but not that it has heard.
+TEST(HeldTurns, DontGoOnFromARecallThatGotLost) {
+    constexpr int stored = 400;
+    Stage stage(0, {.handsRest = 50ms, .question = 500ms, .heldTurn = 30s, .pulse = 10s, .recall = 100ms});
+    stage.console.edit(Stage::fader, stored);
+    stage.console.command("LibStr__", "SCENE___", {1, kLiveRecords});
+    stage.console.edit(Stage::fader, Stage::open);
+    stage.quiet();
+    stage.toConsole.cut(1h);
+    {
+        const MemLocker lock(*stage.api);
+        stage.library(kSceneLibrary).Recall(0, 0, 1, Change::All);
+    }
+    stage.awaitOutbox();
+    stage.console.sayAlive();
+    eventually([] { return false; }, 200);
+    stage.toConsole.cut(0ms);
+    EXPECT_EQ(stage.moved(1), Stage::open + 1);
+}
+
 // An act asks for the console's old value before it sets the new one. When the comparer asks for that value
 // as well, both answers are still to come. The second one is no move of the console's user, either.
 TEST(HeldTurns, DontGiveTheirAnswersToTheComparer) {

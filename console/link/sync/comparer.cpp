@@ -184,18 +184,20 @@ void Comparer::asked(Clock::duration firstTakes) {
 // A single lost answer makes no silence, as signs of life come several times before a console counts as gone.
 // After a silence the cable was out, and what was proven or learned before says nothing any more, be it amid
 // the look after another loss.
-void Comparer::heard(int bytes) {
+void Comparer::heard(int bytes, bool isAlive) {
     constexpr int signs = 4;
     // A part of a record may have been on its way all the while, be it awaited any more or not.
     const auto onItsWay = std::chrono::duration_cast<Clock::duration>(bytes * Ledger::kByteByMidi);
     const ApiLocker lock(api.mutex());
     // The console may have lost what was transferred before, such as by a lack of power.
     if (agreement.isTransferring() && !wasHeardLately()) agreement.interrupted();
-    heardAt = Clock::now();
-    const auto since = std::exchange(silentSince, {});
+    const auto before = std::exchange(heardAt, Clock::now());
+    const auto since = silentSince;
     // A sign of life is no answer. If that doesn't come either, the silence begins when it is due.
+    if (!isAlive) silentSince.reset();
     if (isWaiting()) silentSince = std::max(Clock::now(), expectedBy);
-    if (!since || Clock::now() <= *since + onItsWay + api.times.consoleSilence / signs) return;
+    const auto nothingSince = since ? std::max(*since, before) : Clock::now();
+    if (Clock::now() <= nothingSince + onItsWay + api.times.consoleSilence / signs) return;
     stopAsking(); // that got lost, too, and nobody is to take the console for gone on its account
     agreement.messageLost();
 }

@@ -24,7 +24,7 @@ public:
 
     // ---- Any thread
 
-    void heard(int bytes); // of any message from the console
+    void heard(int bytes, bool isAlive); // any message from the console
     // For tests: does what is due, and returns whether nothing is open that could be asked for.
     bool goOnToRest();
     void wake();
@@ -124,7 +124,7 @@ private:
     Clock::time_point expectedBy = Clock::time_point::max(); // the answer
     int packetBytes = 0;                                     // at most, of the record that is awaited
     Clock::time_point heardAt;
-    std::optional<Clock::time_point> silentSince; // the first question after which nothing has come
+    std::optional<Clock::time_point> silentSince; // the first question after which no answer has come
     bool waits = false;                           // for an answer
     Clock::duration lastTook{};                   // of the answers
     struct {
