@@ -195,8 +195,14 @@ private:
         desk.console.command(inserts ? "LibIns__" : "LibPst__", "SCENE___", {0, 0, target});
     }
 
+    // A scene may have come into its row before the hand got there.
+    void dragSeeing(int scene, Where where, int target) {
+        hover(scene, 1, where, target);
+        here.merge(listHere());
+        EXPECT_TRUE(drop());
+    }
     void clickIfLit(const char* key) {
-        here.merge(listHere()); // a scene may have come into its row before the hand got there
+        here.merge(listHere()); // as above
         partOf<QAbstractButton>(listWindow(), key).click();
         settle();
     }
@@ -221,14 +227,14 @@ private:
         if (target == scene) return;
         tell("drop from", scene);
         tell("onto", target);
-        drag(scene, 1, Onto, target);
+        dragSeeing(scene, Onto, target);
     }
     void reorder(int scene) {
         const int target = 1 + below(kPlaces);
         if (target == scene) return;
         tell("drag", scene);
         tell("to", target);
-        drag(scene, 1, target < scene ? Above : Below, target);
+        dragSeeing(scene, target < scene ? Above : Below, target);
     }
     void rename(int scene) {
         choose(scene); // the console's user may have moved it
