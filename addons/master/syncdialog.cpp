@@ -25,6 +25,7 @@
 #include <algorithm>
 #include <functional>
 #include <ranges>
+#include <utility>
 
 using NS_Utilities::TDocuSaveLoad;
 
@@ -189,7 +190,7 @@ AskUser2Sync::AskUser2Sync(AddOn& addOn, QWidget* parent)
     for (const QAbstractButton* choice :
          {static_cast<QAbstractButton*>(libraries), static_cast<QAbstractButton*>(toConsole)})
         connect(choice, &QAbstractButton::toggled, this, [this] {
-            meant.reset();
+            if (std::exchange(meant, {})) stopCounting(); // it asked for no more than was chosen
             showConsequence();
         });
     secondClick.setSingleShot(true);
@@ -235,7 +236,7 @@ bool AskUser2Sync::mayStart() {
     countThere();
     const bool accepted = exec() == Accepted;
     if (!self) return false;
-    counting = {};
+    stopCounting();
     if (!accepted) return false;
     if (IPrefsQuery* preferences = isProposed ? nullptr : memory()->MAPI_prefs()) {
         preferences->PQ_set(preference::FastSync, int(fast->isChecked()));
@@ -308,7 +309,8 @@ void AskUser2Sync::accept() {
     if (!replaces || comesAnyway()) return QDialog::accept();
     if (meant || !consoleAnswers(*memory())) return;
     meant = Meant{loss().value_or(LibraryEntries()), consoleHasMix == false};
-    stopCounting();
+    // Over a MIDI cable it takes a while to see that a mix is empty. If that look isn't over yet, it will do.
+    if (toConsole->isChecked() || consoleHasMix) stopCounting();
     countThere();
     showConsequence();
 }
@@ -373,7 +375,8 @@ QString AskUser2Sync::consequence() const {
         told << "Looking at the console once more.";
     else if (hasChanged)
         told << "That has changed meanwhile.";
-    if (QString why = memory()->MAPI_qself()->property("difference").toString();
+    // Without what leads to this question.
+    if (QString why = memory()->MAPI_qself()->property("difference").toString().section(": ", 0, 0);
         !why.isEmpty() && memory()->MAPI_online() & Online::Apart)
         told << why.replace(0, 1, why[0].toUpper()) + '.';
     if (consoleHasMix == false)

@@ -26,9 +26,11 @@
 #include <QTest>
 #include <QTimer>
 
+#include <atomic>
 #include <map>
 #include <mutex>
 #include <set>
+#include <thread>
 
 namespace {
 
@@ -38,7 +40,9 @@ struct Link : FakeMemApi {
         const std::scoped_lock lock(answering);
         return there;
     }
-    std::optional<bool> MAPI_consoleHasMix(std::stop_token) override {
+    std::optional<bool> MAPI_consoleHasMix(std::stop_token stop) override {
+        ++looks;
+        while (takesLong && !stop.stop_requested()) std::this_thread::yield();
         const std::scoped_lock lock(answering);
         return hasMix;
     }
@@ -79,6 +83,8 @@ struct Link : FakeMemApi {
     std::mutex answering; // in the background
     std::optional<LibraryEntries> there{std::in_place};
     std::optional<bool> hasMix = true;
+    std::atomic<bool> takesLong = false;
+    std::atomic<int> looks = 0;
     std::vector<QObject> scenes{1}; // here; the first is fixed
     QString password;
     std::function<void(QProgressDialog&)> meanwhile;
@@ -389,11 +395,10 @@ TEST_F(SyncDialog, LooksAtTheConsoleOnceMoreBeforeAnythingGoes) {
         QTimer::singleShot(0, dialog.get(), [&] {
             auto& question = static_cast<QDialog&>(*dialog);
             const auto says = [&](const char* text) {
-                return eventually(
-                    [&] { return dialog->findChild<QLabel*>("replaced_item")->text().contains(text); });
+                return dialog->findChild<QLabel*>("replaced_item")->text().contains(text);
             };
             QPushButton* const ok = question.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok);
-            EXPECT_TRUE(says(" loses scene"));
+            EXPECT_TRUE(eventually([&] { return says(" loses scene"); }));
             link.become({}, {}); // the answers get lost
             ok->click();
             link.become(c.mix, c.entries);
@@ -410,6 +415,20 @@ TEST_F(SyncDialog, LooksAtTheConsoleOnceMoreBeforeAnythingGoes) {
         face().runModal();
         EXPECT_EQ(link.runs, 1);
     }
+}
+
+// Over a MIDI cable it takes a quarter of a minute until a mix is known to be empty.
+TEST_F(SyncDialog, GoesOnFromTheLookThatIsUnderWay) {
+    link.MAPI_setOnline(Online::Answers);
+    link.takesLong = true;
+    QTimer::singleShot(0, dialog.get(), [&] {
+        EXPECT_TRUE(eventually([&] { return link.looks == 1; }));
+        dialog->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->click();
+        link.takesLong = false;
+    });
+    face().runModal();
+    EXPECT_EQ(link.looks, 1);
+    EXPECT_EQ(link.runs, 1);
 }
 
 // Both have scenes 1 to 4. The second and the last are others there, of which one hasn't been seen yet. The
@@ -440,7 +459,7 @@ TEST_F(SyncDialog, NamesWhatIsAnotherUnderTheSameNumber) {
 }
 
 TEST_F(SyncDialog, SaysWhyTheTwoAreApart) {
-    link.MAPI_qself()->setProperty("difference", "another console has answered");
+    link.MAPI_qself()->setProperty("difference", "another console has answered: look here");
     for (const bool apart : {false, true}) {
         link.MAPI_setOnline(Online::Answers | (apart ? Online::Apart : 0u));
         runAndAnswer(false);
