@@ -374,7 +374,7 @@ QString AskUser2Sync::consequence() const {
     else if (meant)
         told << "Looking at the console once more.";
     else if (hasChanged)
-        told << "That has changed meanwhile.";
+        told << "There is news since OK was pressed."; // or it is known only now
     // Without what leads to this question.
     if (QString why = memory()->MAPI_qself()->property("difference").toString().section(": ", 0, 0);
         !why.isEmpty() && memory()->MAPI_online() & Online::Apart)

@@ -377,12 +377,13 @@ TEST_F(SyncDialog, LooksAtTheConsoleOnceMoreBeforeAnythingGoes) {
         {"nothing has happened", true, true, before, nullptr},
         {"a scene has gone", true, true, LibraryEntries(), nullptr},
         {"the console's user has stored 8, which is here, too", true, true, more,
-         "That has changed meanwhile.\nThere is a mix at the console.\nWhat is heard changes to this session "
+         "There is news since OK was pressed.\nThere is a mix at the console.\nWhat is heard changes to this "
+         "session "
          "at "
          "once.\nThe console loses scenes #007, #008.\n"},
         {"it takes the place of one that goes anyway", false, true, more, nullptr},
         {"the console has lost its mix", false, false, before,
-         "That has changed meanwhile.\nThe console's mix is empty.\n"},
+         "There is news since OK was pressed.\nThe console's mix is empty.\n"},
         {"that is of no interest", true, false, before, nullptr},
     };
     for (const auto& c : cases) {
