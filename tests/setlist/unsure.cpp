@@ -93,7 +93,8 @@ public:
                                 &SharedList::reorder,      &SharedList::rename, &SharedList::undo,
                                 &SharedList::bringTogether},
                       theirs[] = {&SharedList::consoleStores, &SharedList::consoleClears,
-                                  &SharedList::consoleCuts, &SharedList::storeInABreak};
+                                  &SharedList::consoleCuts, &SharedList::storeInABreak,
+                                  &SharedList::recallInABreak};
         for (int step = 0; step < 30 && !testing::Test::HasFailure(); ++step) {
             if (!below(3)) {
                 (this->*theirs[below(std::size(theirs))])(1 + below(kPlaces));
@@ -109,6 +110,10 @@ public:
             user.asked.clear();
             (this->*ours[below(std::size(ours))])(1 + below(kPlaces));
             sendWaitingEntries();
+            if (desk.api->MAPI_online() & (Online::InStep | Online::MixAgrees)) {
+                const MemLocker lock(*desk.api);
+                EXPECT_EQ(soundingIn(desk.api->image()), soundingIn(desk.store.memory()));
+            }
             auto left = listIn(desk.store.memory());
             left.merge(listHere());
             const QString asked = user.asked.join('\n');
@@ -135,6 +140,14 @@ private:
                 all[*scenes.GetEntryField(number, {kInputFader, kFader, 0})] =
                     '"' + QString::fromStdString(*scenes.GetTitle(number)).trimmed() + '"';
         return all;
+    }
+    // The number and the title of the current scene, and the level of what is heard.
+    static std::string soundingIn(CMixerMemory& memory) {
+        return QString("%1 \"%2\" %3")
+            .arg(memory[kBackupLibrary].GetRawValue(kSceneLibrary, kLibLast))
+            .arg(QString::fromStdString(*memory.library(kSceneLibrary)->GetTitle(kNoEntry)).trimmed())
+            .arg(memory[kInputFader].GetRawValue(0, kFader))
+            .toStdString();
     }
     using Scenes = std::map<int, int>; // their numbers, by the level
     Scenes scenesOfBoth() {
@@ -176,6 +189,13 @@ private:
     void storeInABreak(int scene) {
         pullCable();
         storeUnheard(scene);
+        desk.api->document().consoleResponded();
+    }
+    void recallInABreak(int scene) {
+        pullCable();
+        tell("the console recalls unheard", scene);
+        desk.console.meanwhile(
+            [&] { desk.store.memory().library(kSceneLibrary)->Recall(0, 0, scene, Change::None); });
         desk.api->document().consoleResponded();
     }
     void consoleClears(int scene) {
