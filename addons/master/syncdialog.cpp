@@ -25,6 +25,7 @@
 #include <algorithm>
 #include <functional>
 #include <ranges>
+#include <utility>
 
 using NS_Utilities::TDocuSaveLoad;
 
@@ -189,7 +190,8 @@ AskUser2Sync::AskUser2Sync(AddOn& addOn, QWidget* parent)
     for (const QAbstractButton* choice :
          {static_cast<QAbstractButton*>(libraries), static_cast<QAbstractButton*>(toConsole)})
         connect(choice, &QAbstractButton::toggled, this, [this] {
-            meant.reset();
+            if (std::exchange(meant, {})) stopCounting(); // it asked for no more than was chosen
+            news.reset();
             showConsequence();
         });
     secondClick.setSingleShot(true);
@@ -231,11 +233,12 @@ Result AskUser2Sync::runModal() {
 
 bool AskUser2Sync::mayStart() {
     const QPointer self(this);
+    news.reset();
     showConsequence();
     countThere();
     const bool accepted = exec() == Accepted;
     if (!self) return false;
-    counting = {};
+    stopCounting();
     if (!accepted) return false;
     if (IPrefsQuery* preferences = isProposed ? nullptr : memory()->MAPI_prefs()) {
         preferences->PQ_set(preference::FastSync, int(fast->isChecked()));
@@ -308,17 +311,17 @@ void AskUser2Sync::accept() {
     if (!replaces || comesAnyway()) return QDialog::accept();
     if (meant || !consoleAnswers(*memory())) return;
     meant = Meant{loss().value_or(LibraryEntries()), consoleHasMix == false};
-    stopCounting();
+    // Over a MIDI cable it takes a while to see that a mix is empty. If that look isn't over yet, it will do.
+    if (toConsole->isChecked() || consoleHasMix) stopCounting();
     countThere();
     showConsequence();
 }
 
 void AskUser2Sync::goOnAsMeant() {
     const bool isMixAsMeant = toConsole->isChecked() || meant->emptyMix || thereIsAMix();
-    if (isMixAsMeant && without(loss().value_or(LibraryEntries()), meant->lost).empty())
-        return QDialog::accept();
+    news = without(loss().value_or(LibraryEntries()), meant->lost);
+    if (isMixAsMeant && news->empty()) return QDialog::accept();
     meant.reset();
-    hasChanged = true;
     secondClick.start(); // which means what stood there before
 }
 
@@ -371,9 +374,11 @@ QString AskUser2Sync::consequence() const {
         told << "No answer from the console.";
     else if (meant)
         told << "Looking at the console once more.";
-    else if (hasChanged)
-        told << "That has changed meanwhile.";
-    if (QString why = memory()->MAPI_qself()->property("difference").toString();
+    else if (news) // or it is known only now
+        told << (news->empty() ? "There is news since OK was pressed."
+                               : QString("New since OK was pressed: %1.").arg(listOf(*news)));
+    // Without what leads to this question.
+    if (QString why = memory()->MAPI_qself()->property("difference").toString().section(": ", 0, 0);
         !why.isEmpty() && memory()->MAPI_online() & Online::Apart)
         told << why.replace(0, 1, why[0].toUpper()) + '.';
     if (consoleHasMix == false)

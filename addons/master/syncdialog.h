@@ -81,8 +81,8 @@ private:
         LibraryEntries lost;
         bool emptyMix; // at the console
     };
-    std::optional<Meant> meant; // by who has pressed OK, while the console is looked at
-    bool hasChanged = false;    // since then
+    std::optional<Meant> meant;         // by who has pressed OK, while the console is looked at
+    std::optional<LibraryEntries> news; // since then: what else would go, be it only the mix
     QTimer secondClick;
     std::jthread counting;
 

@@ -110,6 +110,12 @@ constexpr Command Commands[] = {
          c.command("LibCut__", "SCENE___", {n[0], 0, 0});
          return ok();
      }},
+    {"does", "COMMAND A B C: any other act in its list, such as LibClr__ 7 0 0 or LibPst__ 0 0 7", -1,
+     [](SimConsole& c, const std::vector<int>&, const Words& w) {
+         if (w.size() != 4) return QByteArray("? does COMMAND A B C");
+         c.command(w[0], "SCENE___", {w[1].toInt(), w[2].toInt(), w[3].toInt()});
+         return ok();
+     }},
     {"fades", "jump | silent | told: how faders move after a recall, and whether it tells of it", -1,
      [](SimConsole& c, const std::vector<int>&, const Words& w) {
          using Fades = SimConsole::Fades;

@@ -93,7 +93,8 @@ public:
                                 &SharedList::reorder,      &SharedList::rename, &SharedList::undo,
                                 &SharedList::bringTogether},
                       theirs[] = {&SharedList::consoleStores, &SharedList::consoleClears,
-                                  &SharedList::consoleCuts, &SharedList::storeInABreak};
+                                  &SharedList::consoleCuts, &SharedList::storeInABreak,
+                                  &SharedList::recallInABreak};
         for (int step = 0; step < 30 && !testing::Test::HasFailure(); ++step) {
             if (!below(3)) {
                 (this->*theirs[below(std::size(theirs))])(1 + below(kPlaces));
@@ -109,6 +110,10 @@ public:
             user.asked.clear();
             (this->*ours[below(std::size(ours))])(1 + below(kPlaces));
             sendWaitingEntries();
+            if (desk.api->MAPI_online() & (Online::InStep | Online::MixAgrees)) {
+                const MemLocker lock(*desk.api);
+                EXPECT_EQ(soundingIn(desk.api->image()), soundingIn(desk.store.memory()));
+            }
             auto left = listIn(desk.store.memory());
             left.merge(listHere());
             const QString asked = user.asked.join('\n');
@@ -135,6 +140,14 @@ private:
                 all[*scenes.GetEntryField(number, {kInputFader, kFader, 0})] =
                     '"' + QString::fromStdString(*scenes.GetTitle(number)).trimmed() + '"';
         return all;
+    }
+    // The number and the title of the current scene, and the level of what is heard.
+    static std::string soundingIn(CMixerMemory& memory) {
+        return QString("%1 \"%2\" %3")
+            .arg(memory[kBackupLibrary].GetRawValue(kSceneLibrary, kLibLast))
+            .arg(QString::fromStdString(*memory.library(kSceneLibrary)->GetTitle(kNoEntry)).trimmed())
+            .arg(memory[kInputFader].GetRawValue(0, kFader))
+            .toStdString();
     }
     using Scenes = std::map<int, int>; // their numbers, by the level
     Scenes scenesOfBoth() {
@@ -178,6 +191,13 @@ private:
         storeUnheard(scene);
         desk.api->document().consoleResponded();
     }
+    void recallInABreak(int scene) {
+        pullCable();
+        tell("the console recalls unheard", scene);
+        desk.console.meanwhile(
+            [&] { desk.store.memory().library(kSceneLibrary)->Recall(0, 0, scene, Change::None); });
+        desk.api->document().consoleResponded();
+    }
     void consoleClears(int scene) {
         tell("the console clears", scene);
         desk.console.command("LibClr__", "SCENE___", {scene, 0, 0});
@@ -195,8 +215,14 @@ private:
         desk.console.command(inserts ? "LibIns__" : "LibPst__", "SCENE___", {0, 0, target});
     }
 
+    // A scene may have come into its row before the hand got there.
+    void dragSeeing(int scene, Where where, int target) {
+        hover(scene, 1, where, target);
+        here.merge(listHere());
+        EXPECT_TRUE(drop());
+    }
     void clickIfLit(const char* key) {
-        here.merge(listHere()); // a scene may have come into its row before the hand got there
+        here.merge(listHere()); // as above
         partOf<QAbstractButton>(listWindow(), key).click();
         settle();
     }
@@ -221,14 +247,14 @@ private:
         if (target == scene) return;
         tell("drop from", scene);
         tell("onto", target);
-        drag(scene, 1, Onto, target);
+        dragSeeing(scene, Onto, target);
     }
     void reorder(int scene) {
         const int target = 1 + below(kPlaces);
         if (target == scene) return;
         tell("drag", scene);
         tell("to", target);
-        drag(scene, 1, target < scene ? Above : Below, target);
+        dragSeeing(scene, target < scene ? Above : Below, target);
     }
     void rename(int scene) {
         choose(scene); // the console's user may have moved it

@@ -26,9 +26,11 @@
 #include <QTest>
 #include <QTimer>
 
+#include <atomic>
 #include <map>
 #include <mutex>
 #include <set>
+#include <thread>
 
 namespace {
 
@@ -38,7 +40,9 @@ struct Link : FakeMemApi {
         const std::scoped_lock lock(answering);
         return there;
     }
-    std::optional<bool> MAPI_consoleHasMix(std::stop_token) override {
+    std::optional<bool> MAPI_consoleHasMix(std::stop_token stop) override {
+        ++looks;
+        while (takesLong && !stop.stop_requested()) std::this_thread::yield();
         const std::scoped_lock lock(answering);
         return hasMix;
     }
@@ -79,6 +83,8 @@ struct Link : FakeMemApi {
     std::mutex answering; // in the background
     std::optional<LibraryEntries> there{std::in_place};
     std::optional<bool> hasMix = true;
+    std::atomic<bool> takesLong = false;
+    std::atomic<int> looks = 0;
     std::vector<QObject> scenes{1}; // here; the first is fixed
     QString password;
     std::function<void(QProgressDialog&)> meanwhile;
@@ -371,11 +377,12 @@ TEST_F(SyncDialog, LooksAtTheConsoleOnceMoreBeforeAnythingGoes) {
         {"nothing has happened", true, true, before, nullptr},
         {"a scene has gone", true, true, LibraryEntries(), nullptr},
         {"the console's user has stored 8, which is here, too", true, true, more,
-         "That has changed meanwhile.\nThere is a mix at the console.\nWhat is heard changes to this session "
-         "at once.\nThe console loses scenes #007, #008.\n"},
+         "New since OK was pressed: scene #008.\nThere is a mix at the console.\nWhat is heard changes to "
+         "this "
+         "session at once.\nThe console loses scenes #007, #008.\n"},
         {"it takes the place of one that goes anyway", false, true, more, nullptr},
         {"the console has lost its mix", false, false, before,
-         "That has changed meanwhile.\nThe console's mix is empty.\n"},
+         "There is news since OK was pressed.\nThe console's mix is empty.\n"},
         {"that is of no interest", true, false, before, nullptr},
     };
     for (const auto& c : cases) {
@@ -410,6 +417,20 @@ TEST_F(SyncDialog, LooksAtTheConsoleOnceMoreBeforeAnythingGoes) {
     }
 }
 
+// Over a MIDI cable it takes a quarter of a minute until a mix is known to be empty.
+TEST_F(SyncDialog, GoesOnFromTheLookThatIsUnderWay) {
+    link.MAPI_setOnline(Online::Answers);
+    link.takesLong = true;
+    QTimer::singleShot(0, dialog.get(), [&] {
+        EXPECT_TRUE(eventually([&] { return link.looks == 1; }));
+        dialog->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->click();
+        link.takesLong = false;
+    });
+    face().runModal();
+    EXPECT_EQ(link.looks, 1);
+    EXPECT_EQ(link.runs, 1);
+}
+
 // Both have scenes 1 to 4. The second and the last are others there, of which one hasn't been seen yet. The
 // third wasn't compared.
 TEST_F(SyncDialog, NamesWhatIsAnotherUnderTheSameNumber) {
@@ -438,7 +459,7 @@ TEST_F(SyncDialog, NamesWhatIsAnotherUnderTheSameNumber) {
 }
 
 TEST_F(SyncDialog, SaysWhyTheTwoAreApart) {
-    link.MAPI_qself()->setProperty("difference", "another console has answered");
+    link.MAPI_qself()->setProperty("difference", "another console has answered: look here");
     for (const bool apart : {false, true}) {
         link.MAPI_setOnline(Online::Answers | (apart ? Online::Apart : 0u));
         runAndAnswer(false);
