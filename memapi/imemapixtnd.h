@@ -2,9 +2,9 @@
 
 #include "memapi/stdimemapi.h"
 
+#include <functional>
 #include <map>
 #include <optional>
-#include <stop_token>
 #include <vector>
 
 class QProgressDialog;
@@ -16,6 +16,12 @@ constexpr bool isFromConsole(short channel) { return channel < 0; }
 constexpr short plainChannel(short channel) { return isFromConsole(channel) ? short(~channel) : channel; }
 
 using LibraryEntries = std::map<int, std::vector<int>>; // their numbers, by library
+
+// What the console holds, as far as it has answered.
+struct ConsoleContents {
+    std::optional<bool> hasMix;            // in which anybody has made a setting
+    std::optional<LibraryEntries> entries; // that its users have stored
+};
 
 // What the memory of this console offers beyond IMemAPI; reached through MAPI_xtnd.
 class IMemAPIxtnd : public StdIMemAPI {
@@ -38,13 +44,14 @@ public:
     virtual Result MAPI_synchronize(const SyncSelection* selection, bool upload, unsigned options,
                                     IMPClientProgressHandler* handler, Result* result,
                                     QProgressDialog* dialog) = 0;
-    // Under which numbers the console's users have stored entries, by library, when it says. Waits for its
-    // answers.
-    virtual std::optional<LibraryEntries> MAPI_consoleEntries(std::stop_token stop) = 0;
-    // Whether anybody has made a setting in the console's mix, when it says. Waits for its answers, which
-    // take long where it holds an initial mix on a slow cable. Online it misses nothing if there is no mix
-    // here either, and counts as having one.
-    virtual std::optional<bool> MAPI_consoleHasMix(std::stop_token stop) = 0;
+    // Has the console looked at, whatever the two share, and returns at once. One look follows the other, and
+    // ends with its asker. `seen` is called on the GUI thread, without what wasn't answered.
+    //
+    // An initial mix takes long on a slow cable. Online a console misses nothing if there is no mix here
+    // either, and counts as having one.
+    enum ConsolePart : unsigned { ItsMix = 1, ItsEntries = 2 };
+    virtual void MAPI_lookAtConsole(QObject* asker, unsigned parts,
+                                    std::function<void(const ConsoleContents&)> seen) = 0;
 
     // The value of this very parameter that reads as the number shown, or comes nearest: what effects show
     // depends on their type. For others as MAPI_valueFromDisplay.

@@ -13,6 +13,7 @@
 using Answer = std::function<void(QMessageBox&)>;
 inline void yes(QMessageBox& box) { box.button(QMessageBox::Yes)->click(); }
 inline void no(QMessageBox& box) { box.button(QMessageBox::No)->click(); }
+inline void refuse(QMessageBox& box) { box.button(QMessageBox::No) ? no(box) : box.reject(); }
 
 inline QStringList questionsDuring(const std::function<void()>& choice, const std::vector<Answer>& answers) {
     QStringList texts;
@@ -23,7 +24,7 @@ inline QStringList questionsDuring(const std::function<void()>& choice, const st
         if (!box || box == last) return;
         last = box;
         texts << box->text();
-        std::size_t(texts.size()) <= answers.size() ? answers[texts.size() - 1](*box) : no(*box);
+        std::size_t(texts.size()) <= answers.size() ? answers[texts.size() - 1](*box) : refuse(*box);
     });
     watch.start(2);
     choice();

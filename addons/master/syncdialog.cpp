@@ -21,6 +21,7 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QTimer>
 
 #include <algorithm>
 #include <functional>
@@ -190,13 +191,10 @@ AskUser2Sync::AskUser2Sync(AddOn& addOn, QWidget* parent)
     for (const QAbstractButton* choice :
          {static_cast<QAbstractButton*>(libraries), static_cast<QAbstractButton*>(toConsole)})
         connect(choice, &QAbstractButton::toggled, this, [this] {
-            if (std::exchange(meant, {})) stopCounting(); // it asked for no more than was chosen
-            news.reset();
+            okRests.reset(); // it was about what was chosen before
+            news.clear();
             showConsequence();
         });
-    secondClick.setSingleShot(true);
-    secondClick.setInterval(QApplication::doubleClickInterval());
-    connect(&secondClick, &QTimer::timeout, this, &AskUser2Sync::showConsequence);
 }
 
 void AskUser2Sync::memoryAttached(IMemAPI& api) {
@@ -233,12 +231,12 @@ Result AskUser2Sync::runModal() {
 
 bool AskUser2Sync::mayStart() {
     const QPointer self(this);
-    news.reset();
+    news.clear();
+    lookAtConsole();
     showConsequence();
-    countThere();
     const bool accepted = exec() == Accepted;
     if (!self) return false;
-    stopCounting();
+    okRests.reset();
     if (!accepted) return false;
     if (IPrefsQuery* preferences = isProposed ? nullptr : memory()->MAPI_prefs()) {
         preferences->PQ_set(preference::FastSync, int(fast->isChecked()));
@@ -248,81 +246,81 @@ bool AskUser2Sync::mayStart() {
     return true;
 }
 
-// Comes with each sign of life, too. An answer may have got lost, and the console's user may begin a mix
-// while the question stands. What the console had before a silence says nothing any more.
+// Comes with each sign of life. What the console had before a silence says nothing any more.
 void AskUser2Sync::handle_onlineChanged(bool) {
-    if (!isVisible()) return;
-    if (consoleAnswers(*memory())) {
-        countThere();
-    } else {
-        meant.reset();
-        stopCounting();
-        consoleHasMix.reset();
-        consoleEntries.reset();
+    if (shown || selection) return;
+    if (!consoleAnswers(*memory())) {
+        look.reset();
+        okRests.reset();
+        there = {};
         firstEntries.reset();
     }
+    lookAtConsole();
     showConsequence();
 }
 
-bool AskUser2Sync::thereIsAMix() const { return consoleHasMix.value_or(isLinked(*memory())); }
-
-// What the console's user stores while the two are apart is told by no one, so it is counted again and again.
-// Online that would keep all else from being compared, so something has to have happened.
-void AskUser2Sync::countThere() {
+// Again and again: an answer may have got lost, and the console's user may store, or begin a mix.
+void AskUser2Sync::lookAtConsole() {
     IMemAPIxtnd* const extended = memory()->MAPI_xtnd(nullptr);
-    const bool isKnown = isLinked(*memory()) && consoleEntries && !isOutOfDate && !meant;
-    if (!extended || isCounting || isKnown) return;
-    const bool asksMix = !meant || !(toConsole->isChecked() || meant->emptyMix);
-    const bool asksEntries = !meant || libraries->isChecked();
-    isCounting = true;
-    isOutOfDate = false;
-    counting = std::jthread([=, this](std::stop_token stop) {
-        const auto hasMix = asksMix ? extended->MAPI_consoleHasMix(stop) : std::nullopt;
-        postToGui(this, [=, this] {
-            if (stop.stop_requested() || !hasMix) return;
-            consoleHasMix = hasMix;
-            showConsequence();
-        });
-        const auto all = asksEntries ? extended->MAPI_consoleEntries(stop) : std::nullopt;
-        postToGui(this, [=, this] {
-            if (stop.stop_requested()) return;
-            isCounting = false;
-            // An old console never says which it has.
-            const bool isAnswered = (hasMix || !asksMix) && (all || !asksEntries || !consoleEntries);
-            if (all) consoleEntries = all;
-            if (all && !firstEntries) firstEntries = all;
-            if (meant && isAnswered) goOnAsMeant();
-            showConsequence();
-        });
+    if (!extended || !consoleAnswers(*memory()) || look || okRests) return;
+    look = std::make_unique<QObject>();
+    constexpr unsigned all = IMemAPIxtnd::ItsMix | IMemAPIxtnd::ItsEntries;
+    extended->MAPI_lookAtConsole(look.get(), all, [this](const ConsoleContents& seen) {
+        look.reset();
+        learn(seen);
+        showConsequence();
     });
 }
 
-void AskUser2Sync::stopCounting() {
-    counting = {}; // two at a time would take each other's answers
-    isCounting = false;
+void AskUser2Sync::learn(const ConsoleContents& seen) {
+    if (seen.hasMix) there.hasMix = seen.hasMix;
+    if (seen.entries) there.entries = seen.entries;
+    if (!firstEntries) firstEntries = there.entries;
 }
+
+bool AskUser2Sync::thereIsAMix() const { return there.hasMix.value_or(isLinked(*memory())); }
 
 // ---- OK
 
 // What OK replaces was read a moment ago. The console's user may have stored since, or his console may have
-// lost its mix, so that is looked at once more. Nothing goes that the question hasn't named.
+// lost its mix, so that is looked at once more. Nothing goes that the question hasn't named, and nothing
+// later on, if there is no answer.
 void AskUser2Sync::accept() {
-    const bool replaces = libraries->isChecked() || !toConsole->isChecked();
-    if (!replaces || comesAnyway()) return QDialog::accept();
-    if (meant || !consoleAnswers(*memory())) return;
-    meant = Meant{loss().value_or(LibraryEntries()), consoleHasMix == false};
+    const bool withLibraries = libraries->isChecked(), fetches = !toConsole->isChecked();
+    if ((!withLibraries && !fetches) || comesAnyway()) return QDialog::accept();
+    IMemAPIxtnd* const extended = memory()->MAPI_xtnd(nullptr);
+    if (okRests || !extended || !consoleAnswers(*memory())) return;
+    const bool needsMix = fetches && there.hasMix != false;
     // Over a MIDI cable it takes a while to see that a mix is empty. If that look isn't over yet, it will do.
-    if (toConsole->isChecked() || consoleHasMix) stopCounting();
-    countThere();
-    showConsequence();
+    const bool isLooking = needsMix && !there.hasMix && look, asksForMix = needsMix && !isLooking;
+    if (!isLooking) look.reset();
+    const unsigned parts =
+        (asksForMix ? IMemAPIxtnd::ItsMix : 0u) | (withLibraries ? IMemAPIxtnd::ItsEntries : 0u);
+    const auto goOn = [=, this, named = loss().value_or(LibraryEntries())](const ConsoleContents& seen) {
+        learn(seen);
+        const bool isOld = there.hasMix && !there.entries; // and never says which entries it has
+        const bool isAnswered =
+            (!needsMix || (asksForMix ? seen : there).hasMix) && (!withLibraries || seen.entries || isOld);
+        const LibraryEntries more = without(loss().value_or(LibraryEntries()), named);
+        if (isAnswered && more.empty() && (!needsMix || thereIsAMix())) return QDialog::accept();
+        news = !isAnswered ? "Nothing was done, as the console didn't answer. Is the cable to it plugged in?"
+               : more.empty() ? "There is news since OK was pressed." // or it is known only now
+                              : QString("New since OK was pressed: %1.").arg(listOf(more));
+        // The second half of a double click means what stood there before.
+        letOkRest();
+        QTimer::singleShot(QApplication::doubleClickInterval(), okRests.get(), [this] {
+            okRests.reset();
+            showConsequence();
+        });
+    };
+    news.clear();
+    letOkRest();
+    extended->MAPI_lookAtConsole(okRests.get(), parts, goOn);
 }
 
-void AskUser2Sync::goOnAsMeant() {
-    const bool isMixAsMeant = toConsole->isChecked() || meant->emptyMix || thereIsAMix();
-    news = without(loss().value_or(LibraryEntries()), meant->lost);
-    if (isMixAsMeant && news->empty()) return QDialog::accept();
-    meant.reset();
-    secondClick.start(); // which means what stood there before
+void AskUser2Sync::letOkRest() {
+    okRests = std::make_unique<QObject>();
+    showConsequence();
 }
 
 // The console's live mix can't be saved here first, so Return doesn't replace it. Nor does it fetch an
@@ -330,8 +328,7 @@ void AskUser2Sync::goOnAsMeant() {
 void AskUser2Sync::showConsequence() {
     if (!memory()) return;
     replaced->setText(consequence());
-    buttons->button(QDialogButtonBox::Ok)
-        ->setEnabled(consoleAnswers(*memory()) && !meant && !secondClick.isActive());
+    buttons->button(QDialogButtonBox::Ok)->setEnabled(consoleAnswers(*memory()) && !okRests);
     const bool isHarmless = !toConsole->isChecked() && thereIsAMix();
     buttons->button(isHarmless ? QDialogButtonBox::Ok : QDialogButtonBox::Cancel)->setDefault(true);
 }
@@ -345,16 +342,16 @@ bool AskUser2Sync::comesAnyway() const {
 // user has stored since the question was put is his own.
 LibraryEntries AskUser2Sync::othersThere() const {
     return isLinked(*memory()) ? entriesIn(*memory(), isAnotherThere)
-                               : without(*consoleEntries, *firstEntries);
+                               : without(*there.entries, *firstEntries);
 }
 
 // The entries that nothing takes the place of, or another one. The console's may not be known yet.
 std::optional<LibraryEntries> AskUser2Sync::loss() const {
     if (!libraries->isChecked()) return LibraryEntries();
-    if (!consoleEntries) return {};
+    if (!there.entries) return {};
     const LibraryEntries here = entriesIn(*memory(), isUsed), others = othersThere();
-    return toConsole->isChecked() ? without(*consoleEntries, without(here, others))
-                                  : without(here, without(*consoleEntries, others));
+    return toConsole->isChecked() ? without(*there.entries, without(here, others))
+                                  : without(here, without(*there.entries, others));
 }
 
 // Whether both have entries of which nobody knows if they are the same.
@@ -363,7 +360,7 @@ bool AskUser2Sync::mayDiffer() const {
         return isUsed(entry) && (!linked || entry.property("lib_unsure").toBool());
     };
     const LibraryEntries unknown = without(entriesIn(*memory(), isUnknown), othersThere());
-    return without(unknown, *consoleEntries) != unknown;
+    return without(unknown, *there.entries) != unknown;
 }
 
 QString AskUser2Sync::consequence() const {
@@ -372,18 +369,17 @@ QString AskUser2Sync::consequence() const {
     QStringList told;
     if (!consoleAnswers(*memory()))
         told << "No answer from the console.";
-    else if (meant)
+    else if (!news.isEmpty())
+        told << news;
+    else if (okRests)
         told << "Looking at the console once more.";
-    else if (news) // or it is known only now
-        told << (news->empty() ? "There is news since OK was pressed."
-                               : QString("New since OK was pressed: %1.").arg(listOf(*news)));
     // Without what leads to this question.
     if (QString why = memory()->MAPI_qself()->property("difference").toString().section(": ", 0, 0);
         !why.isEmpty() && memory()->MAPI_online() & Online::Apart)
         told << why.replace(0, 1, why[0].toUpper()) + '.';
-    if (consoleHasMix == false)
+    if (there.hasMix == false)
         told << "The console's mix is empty.";
-    else if (consoleHasMix && !isLinked(*memory()))
+    else if (there.hasMix && !isLinked(*memory()))
         told << "There is a mix at the console.";
     told << (sends ? QString("What is heard changes to %1 at once.").arg(nameHere())
                    : "What is heard stays as it is.");
@@ -391,9 +387,9 @@ QString AskUser2Sync::consequence() const {
         told << QString("Which scenes %1 loses isn't known yet.").arg(sends ? "the console" : "this session");
     else if (!lost->empty())
         told << QString(sends ? "The console loses %1." : "This session loses %1.").arg(listOf(*lost));
-    if (withLibraries && consoleEntries && mayDiffer()) told << "Entries under the same number may differ.";
+    if (withLibraries && there.entries && mayDiffer()) told << "Entries under the same number may differ.";
     const auto replacedEntries = [&] {
-        return sends ? consoleEntries : std::optional(entriesIn(*memory(), isUsed));
+        return sends ? there.entries : std::optional(entriesIn(*memory(), isUsed));
     };
     told << QString("Replaced %1: mix, %2%3.")
                 .arg(sends ? "there" : "here",
@@ -420,12 +416,15 @@ QString AskUser2Sync::nameHere() const {
 Result AskUser2Sync::fetch() {
     if (comesAnyway()) return S_OK;
     const auto areApart = [](const IMemAPI& api) { return bool(api.MAPI_online() & Online::Apart); };
-    const auto take = [=, self = QPointer(this), wereApart = areApart(*memory())]() -> Result {
+    const auto take = [=, self = QPointer(this), wereApart = areApart(*memory()),
+                       hadMix = there.hasMix == true]() -> Result {
         if (!self) return E_ABORT;
         IMemAPI& api = *self->memory();
         // While the question about saving stood, the console may have lost its mix.
-        if (!wereApart && areApart(api)) {
-            UserDialogs::current().hint("Nothing was fetched: the status line tells why");
+        const bool mayBeLost = hadMix && self->there.hasMix != true;
+        if (mayBeLost || (!wereApart && areApart(api))) {
+            UserDialogs::current().hint(mayBeLost ? "Nothing was fetched: the console may have lost its mix"
+                                                  : "Nothing was fetched: the status line tells why");
             return E_ABORT;
         }
         const bool comesByItself = !(api.MAPI_online() & Online::Wanted) && !self->libraries->isChecked();

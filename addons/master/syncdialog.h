@@ -7,10 +7,9 @@
 
 #include <QDialog>
 #include <QPointer>
-#include <QTimer>
 
+#include <memory>
 #include <optional>
-#include <thread>
 
 class QCheckBox;
 class QDialogButtonBox;
@@ -43,15 +42,17 @@ protected:
 
 private slots:
     void handle_onlineChanged(bool);
-    void handle_libAttrChanged(int, int, int) { isOutOfDate = true; }
+    void handle_libAttrChanged(int, int, int) {
+        if (isVisible()) lookAtConsole(); // before that is compared, which may take long
+    }
 
 private:
     // The question
     bool mayStart(); // what was chosen is kept
-    void countThere();
-    void stopCounting();
+    void lookAtConsole();
+    void learn(const ConsoleContents& seen);
     void accept() override;
-    void goOnAsMeant();
+    void letOkRest();
     bool thereIsAMix() const; // at the console, as far as is known
     void showConsequence();
     bool comesAnyway() const; // what the user is about to fetch
@@ -74,17 +75,11 @@ private:
     QRadioButton* const toConsole;
     QLabel* const replaced;
     QDialogButtonBox* const buttons;
-    std::optional<LibraryEntries> consoleEntries, firstEntries; // now, and when they were counted first
-    std::optional<bool> consoleHasMix;                          // that anybody has worked at
-    bool isCounting = false, isOutOfDate = false;
-    struct Meant {
-        LibraryEntries lost;
-        bool emptyMix; // at the console
-    };
-    std::optional<Meant> meant;         // by who has pressed OK, while the console is looked at
-    std::optional<LibraryEntries> news; // since then: what else would go, be it only the mix
-    QTimer secondClick;
-    std::jthread counting;
+    ConsoleContents there;                      // as far as it has told since it was there
+    std::optional<LibraryEntries> firstEntries; // of these
+    QString news;                               // since OK was pressed
+    // Who waits for a look at the console. Without them its answers are of no interest any more.
+    std::unique_ptr<QObject> look, okRests; // for the question, and while OK isn't taken
 
     SharedSyncSelection selection; // everything without one
     bool upload = false;

@@ -85,6 +85,8 @@ Result CorvanIMemAPI::MAPI_setOnline(unsigned bits) {
 
 void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     const ApiLocker lock(mutex()); // so that only one thread sees the link come up
+    // What was done until now was done without the console.
+    if (set & Online::Answers) agreement().gather();
     const bool before = fullyOnline(), wasWanted = MAPI_online() & Online::Wanted;
     changeOnline(set, clear);
     if (set & Online::Wanted) agreement().join();
@@ -100,7 +102,6 @@ void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     }
     agreement().linkChanged(!before);
     if (before) return;
-    heldTurns().consoleHasCome();
     const TObserverProxy* const timeCode = MAPI_findObserver(kTimeCodeRelayKey, nullptr);
     if (timeCode && timeCode->observed()) send(timeCodeRequest(midiCommunicationChannel(), true));
 }

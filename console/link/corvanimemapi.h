@@ -238,8 +238,8 @@ public:
     Result MAPI_synchronize(const SyncSelection* selection, bool upload, unsigned options,
                             IMPClientProgressHandler* handler, Result* result,
                             QProgressDialog* dialog) override;
-    std::optional<LibraryEntries> MAPI_consoleEntries(std::stop_token stop) override;
-    std::optional<bool> MAPI_consoleHasMix(std::stop_token stop) override;
+    void MAPI_lookAtConsole(QObject* asker, unsigned parts,
+                            std::function<void(const ConsoleContents&)> seen) override;
     Result MAPI_readBulkBlock(int flag, int kind, int entry, int reserved, void* buffer, unsigned size,
                               unsigned* recordSize) override;
     Result MAPI_writeBulkBlock(int kind, int entry, int reserved, const void* data, unsigned size,

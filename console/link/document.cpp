@@ -75,12 +75,12 @@ void CorvanIMemAPIQObject::consoleNotResponding() {
     emitOnlineChanged();
 }
 
+// These changes are told amid operations, under the API lock, where no window may do anything. So the signals
+// wait.
 void CorvanIMemAPIQObject::emitOnlineChanged() {
-    onGui([this] { emit onlineChanged(api.fullyOnline()); });
+    postToGui(this, [this] { emit onlineChanged(api.fullyOnline()); });
 }
 
-// Changes of libraries are told amid operations, under the API lock, where no window may do anything. So the
-// signals wait.
 void CorvanIMemAPIQObject::emitLibRecalled(int kind, int entry, int channel) {
     postToGui(this, [=, this] { emit libRecalled(kind, entry, channel); });
 }

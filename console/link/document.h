@@ -97,7 +97,10 @@ private:
     void olderFileKept(const QString& name) override;
     void savedAs(const QString& name) override;
     template <class Signal> void emitOnGui(Signal signal) {
-        onGui([=, this] { (this->*signal)(); });
+        onGui([=, this] {
+            ApiLock::assertNoneHeld("Telling the windows");
+            (this->*signal)();
+        });
     }
 
     void sendPendingEntries();

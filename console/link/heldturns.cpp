@@ -113,7 +113,7 @@ HeldTurns::Turn& HeldTurns::ask(Turn turn) {
 
 bool HeldTurns::holds(const Act& act) {
     const bool isTyped = act.move.kind == HeldMoves::Move::Typed;
-    if (!api.fullyOnline()) return noteAlone(act), false;
+    if (!api.fullyOnline()) return awaitsConsole(act);
     Turn* turn = find(act.at);
     if (!turn || turn->isDone) {
         if (!isUnsure(act.at) && !(patchBehind(act.called) && isUnsure(*patchBehind(act.called))))
@@ -133,13 +133,18 @@ bool HeldTurns::holds(const Act& act) {
     return true;
 }
 
-void HeldTurns::noteAlone(const Act& act) {
-    if (!(api.MAPI_online() & Online::Wanted)) return;
-    forgetRested();
+// It may be back by now, with only its next sign of life missing. Then a turn isn't done without it.
+bool HeldTurns::awaitsConsole(const Act& act) {
+    const bool isMissed =
+        api.MAPI_online() & Online::Wanted && api.agreement().stands() == Standing::Interrupted;
+    if (!isMissed || act.move.kind == HeldMoves::Move::Typed) return false;
     Turn* turn = find(act.at);
-    if (!turn) turn = &turns.emplace_back();
+    if (!turn) turn = &turns.emplace_back(begin(act));
     turn->act = act;
     turn->moves.add(act.move, Clock::now());
+    api.questions().lookForConsole();
+    dropInTime();
+    return true;
 }
 
 HeldTurns::Turn& HeldTurns::addDone(const ParamAddress& at) {
@@ -191,7 +196,6 @@ unsigned HeldTurns::newestStep() const {
 }
 
 bool HeldTurns::takeBack() {
-    if (!api.fullyOnline()) return turns.clear(), false; // it was done alone
     const auto isLast = [newest = newestStep()](const Turn& each) {
         return !each.moves.empty() && each.step == newest;
     };
@@ -236,7 +240,8 @@ void HeldTurns::dropInTime() {
 }
 
 void HeldTurns::dropLate() {
-    if (!api.fullyOnline()) return; // what was done alone is done
+    if (!api.fullyOnline())
+        for (const Turn& alone : std::exchange(turns, {})) finish(alone);
     for (Turn& each : turns)
         if (each.moves.forgetBefore(Clock::now() - api.times.heldTurn))
             tellThatItStays(each, "the console has yet to answer");
@@ -271,25 +276,6 @@ void HeldTurns::consoleHasGone() {
     for (const Turn& each : turns)
         if (!each.moves.empty()) tellThatItStays(each, "the console doesn't answer any more");
     forgetAll();
-}
-
-void HeldTurns::consoleHasCome() {
-    forgetRested();
-    api.agreement().gather();
-    for (const Turn& alone : std::exchange(turns, {})) {
-        if (api.agreement().wasInBreak(alone.act.at)) continue;
-        Turn turn = begin(alone.act);
-        turn.moves = alone.moves;
-        ask(std::move(turn));
-    }
-    dropInTime();
-}
-
-void HeldTurns::forgetRested() {
-    std::erase_if(turns, [before = Clock::now() - api.times.heldTurn](Turn& each) {
-        each.moves.forgetBefore(before);
-        return each.moves.empty();
-    });
 }
 
 // The turn's channel may have got another number since then, and the answers are about whatever stood there.
@@ -339,36 +325,33 @@ void HeldTurns::moveSwitches(const ParamAddress& at, unsigned firstStep, int val
                 each.after = rawValue(api.image(), each.at);
 }
 
-// False when it is for the two users to tell which of them counts.
-bool HeldTurns::learn(const Turn& turn) {
-    Agreement& agreement = api.agreement();
+void HeldTurns::learn(const Turn& turn) {
     std::vector<ValueDifference> news;
     for (const auto& [at, told] : turn.told)
         if (const int ours = rawValue(api.image(), at); ours != *told) news.push_back({at, ours, *told});
-    const auto wasChangedHere = [&](const ValueDifference& each) {
-        return agreement.handOn(each.address) == Agreement::Hand::Here && agreement.wasInBreak(each.address);
-    };
-    if (agreement.stands() == Standing::Interrupted && std::ranges::any_of(news, wasChangedHere))
-        return false;
     const auto overwritten = overwrittenBy(api.image(), [&] {
-        for (const ValueDifference& each : news) agreement.judge().take(each.address, {{each}});
+        for (const ValueDifference& each : news) api.agreement().judge().take(each.address, {{each}});
     });
     api.undoHistory().leaveToOthers(api.image(), overwritten);
     for (const auto& [at, told] : turn.told) learned(at);
-    return true;
 }
 
 void HeldTurns::goOn(Turn turn) {
-    if (!learn(turn)) return tellThatItStays(turn, "it was changed on both sides");
-    const auto& [at, called, move, run, canBeUndone] = turn.act;
+    learn(turn);
     // By the console's patch there is another head amp behind its input.
-    if (const ParamAddress own = ownAddressOf(api.image(), called); own != at) {
+    if (const ParamAddress own = ownAddressOf(api.image(), turn.act.called); own != turn.act.at) {
         turn.act.at = own;
         turn.told = {{own, {}}};
         ask(std::move(turn));
         return;
     }
     if (turn.moves.empty()) return tellThatItStays(turn, "the console has answered late, turn it again");
+    finish(turn);
+    known.insert(turn.act.at);
+}
+
+void HeldTurns::finish(const Turn& turn) {
+    const auto& [at, called, move, run, canBeUndone] = turn.act;
     const short module = short(called.module), parameter = short(called.parameter),
                 instance = short(called.instance);
     const int to = turn.moves.doneFrom(api.MAPI_getValue(module, parameter, instance, 0, nullptr),
@@ -377,5 +360,4 @@ void HeldTurns::goOn(Turn turn) {
     api.undoHistory().beginAct(run, canBeUndone, move.kind != HeldMoves::Move::Typed);
     api.setAsAct(at, called, to, Change::All, 1);
     api.undoHistory().endAct();
-    known.insert(at);
 }

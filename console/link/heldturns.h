@@ -69,8 +69,6 @@ public:
     // Called when questions are over, and when the console has done a recall.
     void goOn();
     void consoleHasGone();
-    // Without it, what is done here is done at once. Hands that are still at work go on from where it is.
-    void consoleHasCome();
     void forgetAll() { // another session begins, or another console may come
         turns.clear();
         known.clear();
@@ -92,13 +90,13 @@ private:
     Turn begin(const Act& act) const;
     Turn& addDone(const ParamAddress& at);
     Turn& ask(Turn turn); // which waits from now on
-    void dropInTime();    // the moves that are held now
+    bool awaitsConsole(const Act& act);
+    void dropInTime(); // the moves that are held now
     void dropLate();
     bool follows(Turn& turn) const;
     void goOn(Turn turn);
-    void noteAlone(const Act& act);
-    void forgetRested(); // hands that were at work alone
-    bool learn(const Turn& turn);
+    void finish(const Turn& turn);
+    void learn(const Turn& turn);
     void correct(const Turn& turn);
     void moveSwitches(const ParamAddress& at, unsigned firstStep, int value);
     void tellThatItStays(const Turn& turn, const char* why) const;

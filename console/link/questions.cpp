@@ -28,15 +28,19 @@ unsigned Questions::ask(std::span<const ParamAddress> values) {
     return ask();
 }
 
-unsigned Questions::ask(Outbox::Bytes question) {
-    if (!question.empty()) api.send(question);
+ParamAddress Questions::nextEnd() const {
     // While the line is silent all may get lost. One value is left for when that is over.
     const bool isSilent = api.agreement().comparer().isSilent();
     const auto isAskedFor = [this](const ParamAddress& each) {
         return std::pair(std::ranges::count(underWay, each, &Question::value), each == lastEnd.value);
     };
-    const auto [module, parameter, instance] = *std::ranges::min_element(
-        std::span(kNeverChange).first(std::size(kNeverChange) - isSilent), {}, isAskedFor);
+    return *std::ranges::min_element(std::span(kNeverChange).first(std::size(kNeverChange) - isSilent), {},
+                                     isAskedFor);
+}
+
+unsigned Questions::ask(Outbox::Bytes question) {
+    if (!question.empty()) api.send(question);
+    const auto [module, parameter, instance] = nextEnd();
     alsoAsked({module, parameter, instance}, By::Act);
     api.send(parameterRequest(api.midiCommunicationChannel(), module, parameter, instance));
     api.agreement().comparer().asked();

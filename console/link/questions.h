@@ -27,6 +27,8 @@ public:
     // Returns the question's number.
     unsigned ask(std::span<const ParamAddress> values);
     unsigned ask(Outbox::Bytes question = {});
+    // What to ask for behind a question: it never changes, and its answer is taken for no other's.
+    ParamAddress nextEnd() const;
     // Asks a console that doesn't answer whether it is there: the only thing that it is sent.
     void lookForConsole();
     // Whether it is answered, or won't be any more.

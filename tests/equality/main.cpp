@@ -23,14 +23,15 @@ static void tellCause(const std::vector<Step>& steps) {
     if (!left.empty()) std::printf("\nThey leave:\n%s\n", left.c_str());
 }
 
+using Calendar = std::chrono::system_clock; // the steady clock flies
+
 static int crossHands(int minutes, unsigned seed, const QString& only, const QString& kind) {
-    QElapsedTimer time;
-    time.start();
+    const auto end = Calendar::now() + std::chrono::minutes(minutes);
     for (;; ++seed)
         for (const Crossing::Line& line : Crossing::lines()) {
             if (!only.isEmpty() && only != line.name) continue;
             Crossing crossing(seed, line);
-            const auto isOver = [&] { return time.hasExpired(minutes * 60'000LL); };
+            const auto isOver = [&] { return Calendar::now() >= end; };
             do crossing.play(Crossing::named(kind));
             while (crossing.rounds < 20 && crossing.faults.isEmpty() && !isOver());
             std::printf(
@@ -70,8 +71,7 @@ static int play(int argc, char** argv) {
     const int minutes = argc > 1 ? std::atoi(argv[1]) : 60;
     const unsigned seed = argc > 2 ? unsigned(std::atoi(argv[2])) : 1;
 
-    QElapsedTimer time;
-    time.start();
+    const auto end = Calendar::now() + std::chrono::minutes(minutes);
     Desk desk;
     desk.goOnline();
     desk.console.setAliveEvery(std::chrono::seconds(1));
@@ -111,7 +111,7 @@ static int play(int argc, char** argv) {
             tellCause(users.steps);
             return 1;
         }
-        if (time.elapsed() < minutes * 60'000LL) continue;
+        if (Calendar::now() < end) continue;
         std::printf(
             "The same after %d rounds: %d values and %d records compared each time. %d times the editor "
             "had noticed that it couldn't follow.\n",

@@ -119,9 +119,11 @@ TEST(Effects, TellWhereAControlsValueIs) {
 // The console works out for itself what follows; what it sends is taken as it is.
 TEST(Effects, OneChangeIsOneMessage) {
     Link link;
+    link.goOnline();
     link.set(kEffect, kEffectType, kUnit, kEcho);
     link.set(kEffect, kEffectParam12, kUnit, 1); // SYNC
-    link.goOnline();
+    link.quiet();
+    link.console.forget();
     ASSERT_EQ(link.set(kEffect, kEffectParam1, kUnit, 10000), S_OK);
     EXPECT_EQ(link.value(kEffect, kEffectParam13, kUnit), 11);
     link.quiet();

@@ -128,8 +128,7 @@ public:
                             QProgressDialog*) override {
         return E_NOTIMPL;
     }
-    std::optional<LibraryEntries> MAPI_consoleEntries(std::stop_token) override { return {}; }
-    std::optional<bool> MAPI_consoleHasMix(std::stop_token) override { return true; }
+    void MAPI_lookAtConsole(QObject*, unsigned, std::function<void(const ConsoleContents&)>) override {}
     int MAPI_parameterFromDisplay(short, short, short, int, float) override { return 0; }
     std::optional<QString> MAPI_effectValueText(short, short, short, int) override { return {}; }
     int MAPI_effectTypeIndex(const char*, unsigned*, Result*) override { return -1; }

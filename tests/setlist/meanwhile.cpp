@@ -128,3 +128,46 @@ TEST_F(OpenQuestion, OfReSynchronizeNamesWhatTheConsolesUserMakesMeanwhile) {
         question.reject();
     });
 }
+
+// The console loses its power while the user is asked about his changes, and comes back with an empty mix.
+TEST_F(OpenQuestion, AboutSavingLetsInNoMixThatWasLost) {
+    desk.api->agreement().part("for a test");
+    desk.set(kInputFader, kFader, 0, 650);
+    user.react = [&](const QString&) {
+        do settle(), desk.loseConsole();
+        while (desk.api->MAPI_online() & Online::Answers);
+        settle();
+        desk.console.meanwhile(
+            [&] { desk.store.memory().library(kSceneLibrary)->Recall(0, 0, 0, Change::None); });
+        desk.api->document().consoleResponded();
+        settle();
+        return User::No;
+    };
+    reSynchronize(false);
+    EXPECT_EQ(user.asked.size(), 1);
+    EXPECT_EQ(desk.value(kInputFader, kFader, 0), 650);
+}
+
+// Somebody pulls the USB plug while the console is asked: by the question, or by what follows from it.
+TEST_F(OpenQuestion, OfReSynchronizeOutlivesThePort) {
+    user.answer = User::No; // or there is no transfer
+    for (const bool accepts : {false, true})
+        for (const bool toConsole : {false, true}) {
+            SCOPED_TRACE(testing::Message() << accepts << ' ' << toConsole);
+            desk.console.setSilent(true);
+            reSynchronize(toConsole, [&](QDialog& question) {
+                if (accepts) desk.console.setSilent(false), confirm(question), desk.console.setSilent(true);
+                QTimer::singleShot(100, &question, [&] {
+                    {
+                        const MemLocker lock(*desk.api);
+                        desk.api->MAPI_setOnline(desk.api->MAPI_online() & ~Online::Answers);
+                    }
+                    question.reject();
+                });
+            });
+            EXPECT_FALSE(desk.api->fullyOnline());
+            desk.console.setSilent(false);
+            desk.api->document().consoleResponded();
+            rest();
+        }
+}

@@ -389,11 +389,11 @@ TEST(InAgreement, TakesNoAnswerThatWasGivenUpForAMoveOfTheConsole) {
     EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 3) == 800; }));
 }
 
-// A busy console answers late, and several questions have been given up by then, one of them twice.
+// A busy console answers late, and the question has been given up by then. But it isn't gone.
 TEST(InAgreement, TakesNoLateAnswerForAMoveOfTheConsole) {
     constexpr int faders = 6;
     const auto address = [](int channel) { return wire::Address{kInputFader, kFader, channel}; };
-    Desk desk({.handsRest = 5ms, .question = 100ms, .pulse = 5ms});
+    Desk desk({.handsRest = 5ms, .question = 400ms, .pulse = 5ms});
     desk.goOnline();
     ASSERT_EQ(desk.synchronise(false), S_OK);
     const auto moveAll = [&](int level) {
@@ -409,7 +409,7 @@ TEST(InAgreement, TakesNoLateAnswerForAMoveOfTheConsole) {
     });
     moveAll(500);
     ASSERT_TRUE(eventually([&] { return asked >= 0; }));
-    eventually([] { return false; }, 300); // the question is given up
+    eventually([] { return false; }, 500); // the question is given up
     moveAll(600);
     desk.fromConsole.carry(wire::parameterChange(0, address(asked), 500));
     desk.fromConsole.carry(wire::parameterChange(0, address(faders), 700)); // its user moves another one

@@ -40,7 +40,8 @@ TEST(AnotherConsole, TwoThatPartLeaveEachOtherAlone) {
         EXPECT_EQ(sentBack(desk), QStringList());
         EXPECT_EQ(desk.here(), before);
         // The question before a synchronisation tells what it would replace.
-        EXPECT_EQ(desk.api->MAPI_consoleEntries({}).value().at(kSceneLibrary), std::vector{1});
+        const auto there = desk.lookAtConsole(IMemAPIxtnd::ItsEntries).entries;
+        EXPECT_EQ(there.value().at(kSceneLibrary), std::vector{1});
     }
 }
 

@@ -45,6 +45,14 @@ public:
         listener = {};
         return api->MAPI_totalRecall(selection, upload, options, &listener, nullptr);
     }
+    // What the question before a synchronisation tells of the console.
+    ConsoleContents lookAtConsole(IMemAPIxtnd::ConsolePart part) {
+        QObject asker;
+        std::optional<ConsoleContents> told;
+        api->MAPI_lookAtConsole(&asker, part, [&](const ConsoleContents& seen) { told = seen; });
+        EXPECT_TRUE(eventually([&] { return told.has_value(); }));
+        return told.value_or(ConsoleContents());
+    }
     // Compares both memories after everything under way has arrived.
     std::string difference() {
         quiet();

@@ -111,13 +111,35 @@ TEST_F(Proven, AsksForTheWholeWhenMuchOfItWasTouched) {
 TEST_F(Proven, LooksAtTheScenesThatFollowTheSoundingOneFirst) {
     for (const int number : {1, 2, 6}) ledger.provenEntry({0, number}, ledger.newestTouch(), 20'000, now);
     for (const auto& seen : {std::vector{5, 6}, std::vector{5, 6, 1, 2}}) { // until the next break
-        ledger.interrupted(0, 0, now);
+        ledger.interrupted(now);
         std::vector<int> order;
         while (order.size() < seen.size())
             if (const SharedItem next = compareNext(1ms, 5); isEntry(next))
                 order.push_back(std::get<RecordNumber>(next).second);
         EXPECT_EQ(order, seen);
         now += 1s;
+    }
+}
+
+// With a cue every 20 seconds the mix would never leave the slow cable to a scene, and each cue would ask.
+TEST_F(Proven, LooksAtTheNextSceneBeforeTheMixThatWasRecalled) {
+    constexpr int sounding = 4, upcoming = entry.second;
+    const auto proveNextRecord = [this] {
+        for (;; now += 1ms) {
+            const Ledger::Next next = ledger.next(now, false, {}, sounding, upcoming);
+            now = std::max(now, next.due);
+            ledger.proven(next.item, ledger.newestTouch(), now);
+            if (ledger.isLong(next.item)) return next.item;
+        }
+    };
+    ledger.measured(320us);
+    ledger.interrupted(now);
+    for (const SharedItem& first : {SharedItem(entry), SharedItem(kMix)}) { // until that is common
+        ledger.replace(kMix, now);
+        ledger.touch(kSounding, Hand::There, now);
+        const auto recalled = now;
+        EXPECT_EQ(proveNextRecord(), first);
+        EXPECT_LT(now, recalled + 3s);
     }
 }
 

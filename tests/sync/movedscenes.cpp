@@ -34,6 +34,31 @@ TEST(MovedScenes, AStoreThatCrossesAReorderCostsNoScene) {
     }
 }
 
+// Nothing gets through for a moment, and in that moment he stores one.
+TEST(MovedScenes, AStoreThatNobodyHereHasHeardOfCostsNoScene) {
+    LinkTimes times = Evening::unhurried;
+    times.packetTaken = 500ms;
+    for (const int stored : {1, 2, 3}) { // while the second is sent
+        SCOPED_TRACE(stored);
+        Evening desk(times);
+        desk.share({{1, 100}, {2, 200}, {3, 300}});
+        desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{3, 1, 2}));
+        const SharedSyncSelection three = desk.api->libraryLink().pendingEntries();
+        desk.port.overhear([&, met = false](const QByteArray& message) mutable {
+            const bool isIt = !met && wire::isPacketOf({'M', 2}, message);
+            desk.toConsole.cut(isIt ? 1h : 0h);
+            desk.console.setSilent(isIt);
+            if (isIt) met = true, desk.storeThere(stored, 333);
+        });
+        EXPECT_EQ(desk.synchronise(true, 0, three.get()), S_OK);
+        desk.act([&](CLibraryBase&) { desk.api->libraryLink().forgetPending(); });
+        EXPECT_EQ(desk.there().at(stored), 333);
+        EXPECT_EQ(desk.here(), (Scenes{{1, 300}, {2, 100}, {3, 200}}));
+        desk.quiet();
+        EXPECT_EQ(desk.line(), "Scene " + std::to_string(stored));
+    }
+}
+
 // The editor can't tell of which scene a store was taken back. But that is no reason to leave out the others.
 TEST(MovedScenes, AStoreThatIsTakenBackThereEndsNoTransfer) {
     enum { moved, sent, fetched };

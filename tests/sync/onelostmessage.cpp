@@ -258,3 +258,46 @@ TEST(OneLostMessage, IsNotSuspectedBehindEachPartOfTheMix) {
     const QList<QByteArray> heard = desk.console.messages();
     EXPECT_LT(std::ranges::count_if(heard, wire::asksForMix), 3);
 }
+
+// He tells something all the while, so a late answer would be no wonder. But the next one shows that it is
+// lost.
+TEST(OneLostMessage, IsNoticedWhileTheConsolesUserWorks) {
+    constexpr wire::Address closed{kInputFader, kFader, 3};
+    Desk desk({.handsRest = 5ms, .question = 1s, .pulse = 1s});
+    desk.goOnline();
+    desk.console.edit(closed, 700);
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.quiet();
+    desk.console.setSilent(true);
+    desk.console.forget();
+    desk.console.edit(closed, 0);
+    {
+        const MemLocker lock(*desk.api);
+        desk.api->agreement().compare({{{kInputEQ, kEQ2G, 7}}});
+        desk.api->agreement().comparer().wake();
+    }
+    EXPECT_TRUE(desk.console.waitForMessages(1));
+    desk.console.settle();
+    desk.console.setSilent(false);
+    const auto isSeen = [&, moves = 0]() mutable {
+        desk.console.edit({kInputFader, kFader, 8 + ++moves % 8}, moves % 700);
+        return desk.value(kInputFader, kFader, 3) == 0;
+    };
+    EXPECT_TRUE(eventually(isSeen, 20000));
+}
+
+TEST(OneLostMessage, AllThatWasDoneInAShortBreakIsNamed) {
+    Desk desk;
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.quiet();
+    desk.toConsole.cut(1h);
+    for (const short channel : {0, 1, 2}) desk.set(kInputFader, kFader, channel, 500);
+    desk.awaitOutbox();
+    desk.toConsole.cut(0ms);
+    desk.api->agreement().messageLost();
+    desk.quiet();
+    const QString told = desk.api->document().property("notice").toString();
+    for (const char* const name : {"CH 1 Fader", "CH 2 Fader", "CH 3 Fader"})
+        EXPECT_TRUE(told.contains(name)) << told.toStdString();
+}

@@ -102,12 +102,14 @@ TEST(Return, AFullMixIsNotCalledEmpty) {
     const struct {
         const char* story;
         std::function<void(Show&)> before, meanwhile;
+        const char* reason = "the console came back at scene 000";
     } cases[] = {
         {"it is stored here", [](Show&) {},
          [](Show& show) {
              const MemLocker lock(*show.api);
              show.library(kSceneLibrary).Store(0, 0, 1, Change::All);
-         }},
+         },
+         "the current scene was changed without the console"},
         {"a recall is taken back there",
          [](Show& show) {
              show.console.command("LibRcl__", "SCENE___", {1, kLiveRecords});
@@ -132,7 +134,7 @@ TEST(Return, AFullMixIsNotCalledEmpty) {
         show.api->document().consoleResponded();
         show.quiet();
         EXPECT_TRUE(show.is(Online::Apart));
-        EXPECT_TRUE(show.line().starts_with("the console came back at scene 000")) << show.line();
+        EXPECT_TRUE(show.line().starts_with(c.reason)) << show.line();
     }
 }
 
@@ -444,11 +446,7 @@ TEST(Return, AMixThatHasHalfComeIsNotKept) {
 // The question about the direction tells what mix the console has. That may be gone when it is answered.
 TEST(Return, AnEmptyMixIsTakenOnlyByAUserWhoKnowsOfIt) {
     Show show({.handsRest = 5ms, .pulse = 10s, .nextPacket = 50ms});
-    const auto hasMix = [&] {
-        std::optional<bool> answer;
-        std::jthread([&](std::stop_token stop) { answer = show.api->MAPI_consoleHasMix(stop); }).join();
-        return answer;
-    };
+    const auto hasMix = [&] { return show.lookAtConsole(IMemAPIxtnd::ItsMix).hasMix; };
     show.api->MAPI_setOnline(Online::Answers);
     show.set(kInputFader, kFader, 3, 650);
     ASSERT_TRUE(show.is(Online::Apart));
@@ -537,7 +535,8 @@ TEST(Return, AConsoleThatDoesNotAnswerIsToldNothing) {
     show.console.meanwhile([&] { pullDown(show.store.memory()); });
     show.console.forget();
     show.notch(fader, 1);
-    EXPECT_EQ(show.value(kInputFader, kFader, 3), 601) << "who works on meanwhile sees it";
+    EXPECT_TRUE(eventually([&] { return show.value(kInputFader, kFader, 3) == 601; }))
+        << "who works on meanwhile sees it";
     show.set(kInputOn, kChannelOn, 5, 0);
     {
         const MemLocker lock(*show.api);
@@ -553,31 +552,55 @@ TEST(Return, AConsoleThatDoesNotAnswerIsToldNothing) {
     EXPECT_TRUE(show.is(Online::Apart));
 }
 
+// Whatever its user does meanwhile, and in whichever order that is found out later.
+TEST(Return, WorkWithoutTheConsolePartsTheTwoAtOnce) {
+    constexpr wire::Address fader{kInputFader, kFader, 3};
+    const struct {
+        const char* story;
+        std::function<void(CMixerMemory&)> meanwhile;
+    } cases[] = {
+        {"nothing", [](auto&) {}},
+        {"stores a new scene", [](auto& theirs) { theirs.library(0)->Store(0, 0, 9, Change::None); }},
+        {"recalls the next song", [](auto& theirs) { recallThere(theirs, 2); }},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.story);
+        Show show({.handsRest = 5ms, .heldTurn = 50ms, .pulse = 10s});
+        show.fromConsole.become({.secondsPerByte = 1e-5});
+        show.console.setSilent(true);
+        show.api->switchOnline(0, Online::Answers);
+        show.notch(fader, 1);
+        EXPECT_TRUE(eventually([&] { return show.is(Online::Apart); }));
+        EXPECT_EQ(show.line(), "CH 4 Fader was changed without the console");
+        show.console.setSilent(false);
+        show.breakFor(c.meanwhile);
+        EXPECT_TRUE(show.is(Online::Apart));
+        EXPECT_EQ(show.value(kInputFader, kFader, 3), 601);
+    }
+}
+
 // As one does to see whether the cable works again. The next sign of life is still to come.
 TEST(Return, AHandFindsTheConsoleThatIsBack) {
-    constexpr wire::Address fader{kInputFader, kFader, 3}, key{kInputOn, kChannelOn, 5};
+    constexpr wire::Address fader{kInputFader, kFader, 3};
     for (const bool takesBack : {false, true}) {
         SCOPED_TRACE(takesBack);
         Show show;
         show.api->switchOnline(0, Online::Answers);
         show.console.meanwhile([&] { pullDown(show.store.memory()); });
-        const int before = show.console.value(key);
         show.notch(fader, 1);
-        show.set(key.element, key.parameter, key.channel, !before);
         if (takesBack) {
             EXPECT_EQ(show.api->MAPI_performUndoRedo(true), S_OK);
         }
         EXPECT_TRUE(eventually([&] { return show.api->fullyOnline(); }));
         show.quiet();
         EXPECT_EQ(show.console.value(fader), takesBack ? 0 : 1) << "from where it is";
-        EXPECT_EQ(show.console.value(key) == before, takesBack);
         EXPECT_EQ(show.difference(), "");
         EXPECT_FALSE(show.is(Online::Apart)) << show.line();
     }
 }
 
-// Its UNDO would take back another one there, even where all is as it was.
-TEST(Return, ARecallInABreakIsToldToBeLostAndNotTakenBackThere) {
+// Even where all is as it was. Its UNDO would take back another one there.
+TEST(Return, ARecallInABreakPartsTheTwoAndIsNotTakenBackThere) {
     for (const bool differs : {false, true}) {
         SCOPED_TRACE(differs);
         Show show;
@@ -590,11 +613,11 @@ TEST(Return, ARecallInABreakIsToldToBeLostAndNotTakenBackThere) {
         show.api->switchOnline(0, Online::Answers);
         if (differs) show.console.meanwhile([&] { pullDown(show.store.memory()); });
         recall();
-        EXPECT_TRUE(eventually([&] { return show.api->fullyOnline(); }));
+        EXPECT_EQ(show.line(), "Scene 1 was recalled without the console");
+        EXPECT_EQ(show.value(kInputFader, kFader, 3), 100);
+        show.api->MAPI_setOnline(Online::Connected);
         EXPECT_EQ(show.difference(), "");
-        EXPECT_FALSE(show.is(Online::Apart)) << show.line();
         EXPECT_EQ(show.console.value({kInputFader, kFader, 3}), differs ? 0 : 100);
-        EXPECT_TRUE(show.line("notice").ends_with("didn't get to the console")) << show.line("notice");
         EXPECT_FALSE(show.library(0).CanUndo() & CLibraryBase::OfRecall);
     }
 }

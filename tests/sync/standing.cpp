@@ -32,7 +32,6 @@ TEST(Standing, FollowsTheEvening) {
 }
 
 TEST(Ruling, LetsLiveValuesFollowTheConsole) {
-    using enum Standing;
     using enum Ruling;
     const auto unexplained = [](Console console, int values = 1) {
         return LiveDifference{.values = values, .recall = true, .explained = false, .console = console};
@@ -40,35 +39,21 @@ TEST(Ruling, LetsLiveValuesFollowTheConsole) {
     const struct {
         const char* story;
         LiveDifference found;
-        Standing standing;
         Ruling then;
     } cases[] = {
-        {"a recall at the console got lost, or it is another one", unexplained(Console::Unknown), Together,
-         AskWho},
-        {"its name is the same", unexplained(Console::Named), Together, AskForScene},
-        {"also after a break", unexplained(Console::Named, 3000), Interrupted, AskForScene},
-        {"so is its show", unexplained(Console::Familiar, 3000), Interrupted, Take},
-        {"its show isn't", unexplained(Console::Foreign, 3000), MixOnly, Part},
-        {"but its mix is", unexplained(Console::Foreign), Together, Take},
-        {"a single message got lost", {.values = 2, .explained = false}, Together, Take},
-        {"so did one here", {.values = 3000, .changedHere = true}, MixOnly, Take},
-        {"a move may have crossed the question",
-         {.changedHere = true, .single = true},
-         Interrupted,
-         AskAgain},
-        {"it hasn't", {.changedHere = true, .single = true, .times = 2}, Together, Take},
-        {"a handful after a break", {.values = 20}, Interrupted, Take},
-        {"work that nobody heard of in a break",
-         {.changedHere = true, .unheard = true, .explained = false},
-         Interrupted,
-         Part},
-        {"work before it or after it", {.changedHere = true, .explained = false}, Interrupted, Take},
-        {"work while a chosen mix comes", {.changedHere = true}, Interrupted, Take},
-        {"it can't be made equal", {.times = 10}, Together, Name},
-        {"its next turn has come", {.times = 11}, Together, Take},
-        {"which is no reason to part", {.times = 10}, Interrupted, Name},
+        {"a recall at the console got lost, or it is another one", unexplained(Console::Unknown), AskWho},
+        {"its name is the same", unexplained(Console::Named, 3000), AskForScene},
+        {"so is its show", unexplained(Console::Familiar, 3000), Take},
+        {"its show isn't", unexplained(Console::Foreign, 3000), Part},
+        {"but its mix is", unexplained(Console::Foreign), Take},
+        {"a single message got lost", {.values = 2, .explained = false}, Take},
+        {"so did one here", {.values = 3000, .changedHere = true}, Take},
+        {"a move may have crossed the question", {.changedHere = true, .single = true}, AskAgain},
+        {"it hasn't", {.changedHere = true, .single = true, .times = 2}, Take},
+        {"it can't be made equal", {.times = 10}, Name},
+        {"its next turn has come", {.times = 11}, Take},
     };
-    for (const auto& c : cases) EXPECT_EQ(ruleOn(c.found, c.standing), c.then) << c.story;
+    for (const auto& c : cases) EXPECT_EQ(ruleOn(c.found), c.then) << c.story;
 }
 
 TEST(Ruling, ReplacesAnEntryOnlyWhereAUserHas) {

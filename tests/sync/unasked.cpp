@@ -425,7 +425,7 @@ TEST(Unasked, TheConsolesEntriesAreCountedAmidTheComparing) {
     desk.fromConsole.become({.secondsPerByte = 20e-6}); // a third of a second for a scene
     desk.api->agreement().messageLost();
     ASSERT_TRUE(eventually([&] { return asked > 0; }));
-    const auto there = desk.api->MAPI_consoleEntries({});
+    const auto there = desk.lookAtConsole(IMemAPIxtnd::ItsEntries).entries;
     ASSERT_TRUE(there);
     EXPECT_EQ(there->at(kSceneLibrary), (std::vector{1, 2, 3, 4}));
     EXPECT_LT(asked, int(scenes.size())) << "they weren't compared meanwhile";

@@ -26,29 +26,25 @@
 #include <QTest>
 #include <QTimer>
 
-#include <atomic>
 #include <map>
-#include <mutex>
 #include <set>
-#include <thread>
 
 namespace {
 
 // A link that notes what it is asked for, and does what the test says.
 struct Link : FakeMemApi {
-    std::optional<LibraryEntries> MAPI_consoleEntries(std::stop_token) override {
-        const std::scoped_lock lock(answering);
-        return there;
+    void MAPI_lookAtConsole(QObject* asker, unsigned parts,
+                            std::function<void(const ConsoleContents&)> seen) override {
+        if (parts & ItsMix) ++looks;
+        answerSoon(asker, [=, this] {
+            seen({parts & ItsMix ? hasMix : std::nullopt, parts & ItsEntries ? there : std::nullopt});
+        });
     }
-    std::optional<bool> MAPI_consoleHasMix(std::stop_token stop) override {
-        ++looks;
-        while (takesLong && !stop.stop_requested()) std::this_thread::yield();
-        const std::scoped_lock lock(answering);
-        return hasMix;
+    void answerSoon(QObject* asker, std::function<void()> answer) {
+        QTimer::singleShot(0, asker, [=, this] { takesLong ? answerSoon(asker, answer) : answer(); });
     }
     // The console's user goes on while the question stands.
     void become(std::optional<bool> mix, std::optional<LibraryEntries> entries) {
-        const std::scoped_lock lock(answering);
         hasMix = mix;
         there = std::move(entries);
     }
@@ -80,11 +76,10 @@ struct Link : FakeMemApi {
     }
 
     mutable FakePreferences preferences;
-    std::mutex answering; // in the background
     std::optional<LibraryEntries> there{std::in_place};
     std::optional<bool> hasMix = true;
-    std::atomic<bool> takesLong = false;
-    std::atomic<int> looks = 0;
+    bool takesLong = false;
+    int looks = 0;                  // for a mix
     std::vector<QObject> scenes{1}; // here; the first is fixed
     QString password;
     std::function<void(QProgressDialog&)> meanwhile;
@@ -384,6 +379,12 @@ TEST_F(SyncDialog, LooksAtTheConsoleOnceMoreBeforeAnythingGoes) {
         {"the console has lost its mix", false, false, before,
          "There is news since OK was pressed.\nThe console's mix is empty.\n"},
         {"that is of no interest", true, false, before, nullptr},
+        {"the wire to the console comes out",
+         true,
+         {},
+         {},
+         "Nothing was done, as the console didn't answer."},
+        {"the same", false, {}, {}, "Nothing was done, as the console didn't answer."},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.story);
@@ -407,6 +408,7 @@ TEST_F(SyncDialog, LooksAtTheConsoleOnceMoreBeforeAnythingGoes) {
                 return c.told ? says(c.told) : !question.isVisible();
             }));
             if (!c.told) return;
+            if (!c.entries) link.become(true, before);
             ok->click(); // the second half of a double click
             EXPECT_FALSE(eventually([&] { return !question.isVisible(); }, 50));
             EXPECT_TRUE(eventually([&] { return ok->isEnabled(); }));

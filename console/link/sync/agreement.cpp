@@ -109,7 +109,7 @@ void Agreement::join() {
 void Agreement::startAnew(bool withLibraries) {
     ledger.startAnew(Clock::now(), withLibraries);
     since = {};
-    touchInAdvance = 0;
+    lastAct = {};
     newFile.clear();
 }
 
@@ -141,7 +141,7 @@ void Agreement::interrupted() {
     }
     since.itsMixIsMeant = since.anyIsTaken = false;
     happened(LinkEvent::Break);
-    ledger.interrupted(touchBeforeReturn, std::exchange(heardTouch, 0), Clock::now());
+    ledger.interrupted(Clock::now());
     api.libraryLink().forgetPending();
     messageLost();
 }
@@ -161,15 +161,9 @@ void Agreement::messageLost() {
     reconsider();
 }
 
-void Agreement::wasHeard(unsigned asked) {
-    if (!heardTouch) touchBeforeReturn = asked;
-    heardTouch = std::max(heardTouch, asked);
-}
-
-// Changes that can't have got to the console were made in a break.
 void Agreement::wasNotHeard() {
-    if (std::exchange(touchInAdvance, 0) > heardTouch && holdsNoWork(standing))
-        part(QStringLiteral("what was done here didn't get to the console"));
+    if (!hasHeard(lastAct.touch))
+        part(QStringLiteral("%1 may have been changed without the console").arg(nameOf(lastAct.item)));
 }
 
 // Another one may have a scene under a number that is still free here.
@@ -214,7 +208,9 @@ bool Agreement::mixIsProven() const {
     return isComparing() && ledger.mixIsProven() && api.movingFaders().areAtRest();
 }
 
-bool Agreement::knowsLastRecall() const { return !since.missed || !(api.MAPI_online() & Online::Wanted); }
+bool Agreement::knowsLastRecall() const {
+    return !(since.missed || asking.missesAnswer()) || !(api.MAPI_online() & Online::Wanted);
+}
 
 // Without the console's mix they may differ in anything. What it has replaced is another one there for sure.
 bool Agreement::agreesOn(const ParamAddress& setting) const {
@@ -360,26 +356,24 @@ void Agreement::touch(const SharedItem& item, Hand by) {
     // What is done before the console's mix has come begins no session of its own if the console hears it: it
     // is a part of that mix.
     const bool isHeard = api.fullyOnline() && !asking.isUnheard();
-    const bool isInAdvance = standing == Standing::Blank && !isEntry(item) && by == Hand::Here && isHeard;
-    if (isInAdvance) by = Hand::Taken;
+    const auto* const address = std::get_if<ParamAddress>(&item);
+    const bool isAct = by == Hand::Here && !isEntry(item) && !(address && followsFromActs(*address));
+    if (standing == Standing::Blank && by == Hand::Here && !isEntry(item) && isHeard) by = Hand::Taken;
     if (isApart()) return;
     if (by == Hand::Here || by == Hand::File) {
         if (holdsNoWork(standing)) {
             since.fills = true;
             happened(LinkEvent::Work, QStringLiteral("the session was begun without the console's mix"));
         }
-        // A mix that was chosen before doesn't take the place of this.
-        if (standing == Standing::Interrupted) since.fills &= isHeard || isEntry(item);
         if (!isApart() && !isEntry(item) && !(api.MAPI_online() & Online::Wanted))
             part(QStringLiteral("changes were made offline"));
+        if (!isApart() && isAct && !isHeard)
+            part(QStringLiteral("%1 was changed without the console").arg(nameOf(item)));
         if (isApart()) return;
     }
-    // It may be back by now, with only its next sign of life missing. Then this wasn't done in the break.
-    if (by == Hand::Here && !isHeard) api.questions().lookForConsole();
-    const auto* const address = std::get_if<ParamAddress>(&item);
     if (address) ledger.overtake(*address, by);
     ledger.touch(item, by, Clock::now());
-    if (isInAdvance) touchInAdvance = ledger.newestTouch();
+    if (isAct) lastAct = {ledger.newestTouch(), item};
     // A command isn't kept by either side.
     const bool isKept = address && !isTrigger(address->module, address->parameter);
     if (isKept && by == Hand::Here) ledger.want(*address, valueHere(*address));

@@ -13,9 +13,11 @@
 // A cable is soon in another console. Whenever something may have been missed and then much differs of which
 // nobody has told, the console is asked who it is, and for a scene of this show. They part if its model or
 // its administrator's password is another one, or if it has no such scene; otherwise the console's mix is
-// taken. After an outage of some five seconds they also part over a single value that was changed here if
-// the console may never have heard of that, and from a console whose mix is an initial one, or has begun as
-// one in the meantime.
+// taken. After an outage of some five seconds they also part from a console whose mix is an initial one, or
+// has begun as one in the meantime.
+//
+// So nothing that is done here may wait for the end of an outage. The two part over it at once, or when the
+// console is given up, if that may not have heard of it.
 //
 // After the mix come the entries: until one is proven equal it isn't common, and those that differ are named.
 // Until then, what the user does goes to whichever console is there. Ctrl+Z doesn't reach back behind the
@@ -155,10 +157,7 @@ public:
     bool wasChangedSince(const ParamAddress& value) const {
         return since.missed && ledger.isOvertaken(value, *since.missed);
     }
-    // Whether the console may never have heard of this act of the user.
-    bool wasInBreak(unsigned act) const { return !heardTouch || act <= touchBeforeReturn; }
-    bool wasInBreak(const ParamAddress& setByUser) const { return wasInBreak(ledger.lastActOn(setByUser)); }
-    // Whether it has heard of this one, as it has answered something since.
+    // Whether the console has heard of this act of the user, as it has answered something since.
     bool hasHeard(unsigned act) const { return act <= heardTouch; }
     Console consoleThere() const { return since.console; }
     void recognise(Console now);
@@ -175,9 +174,9 @@ public:
 
     // ---- The console's answers, under the API lock
 
-    // The console has answered a question with so many touches before it, and so has heard of these, or of
-    // none at all.
-    void wasHeard(unsigned asked);
+    // The console has answered a question with so many touches before it, and so has heard of these.
+    void wasHeard(unsigned asked) { heardTouch = std::max(heardTouch, asked); }
+    // It doesn't answer any more.
     void wasNotHeard();
     void learn(const ParamAddress& address, int theirs); // what only the console knows
     void answered(const ParamAddress& setting);          // that was asked for by itself
@@ -256,14 +255,15 @@ private:
         bool fills = false;        // the console's counts, whoever it is, and the rest is still to come
         bool restIsToCome = false; // of the libraries, after a break: from the same console only
     } since;
-    // Numbers of touches: the newest
-    unsigned heardTouch = 0;        // of which the console has heard since it was there
-    unsigned touchBeforeReturn = 0; // before it was there again
-    unsigned touchInAdvance = 0;    // of this user, in a session that waits for the console's mix
-    bool entriesAreKnown = true;    // which ones the console has whose mix an untouched session has taken
-    bool recallWasKnown = true;     // as the windows were told
-    QString newFile;                // that may lack some of the console's entries
-    bool keepsGone = false;         // since the session began: a copy each time would fill the folder
+    unsigned heardTouch = 0; // number of the newest of which the console has heard
+    struct {
+        unsigned touch = 0;
+        SharedItem item;
+    } lastAct;                   // of this user, on a setting
+    bool entriesAreKnown = true; // which ones the console has whose mix an untouched session has taken
+    bool recallWasKnown = true;  // as the windows were told
+    QString newFile;             // that may lack some of the console's entries
+    bool keepsGone = false;      // since the session began: a copy each time would fill the folder
     Clock::time_point misunderstood;
     ChangeNotice changes;
     Judge judging;

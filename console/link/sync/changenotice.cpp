@@ -1,9 +1,11 @@
 #include "console/link/sync/changenotice.h"
 
-#include <QStringList>
-
 void ChangeNotice::lost(const QString& act) {
-    tell(QStringLiteral("The %1 didn't get to the console").arg(act));
+    const bool isRead = latest.isEmpty() || Clock::now() > since + times.notice;
+    QStringList all = isRead ? QStringList() : lostActs;
+    if (!all.contains(act)) all << act;
+    tell(QStringLiteral("The %1 didn't get to the console").arg(all.join(", the ")));
+    lostActs = all;
 }
 
 void ChangeNotice::replaced(const ParamAddress& value) {
@@ -54,5 +56,6 @@ QString ChangeNotice::text() const {
 
 void ChangeNotice::tell(const QString& what) {
     latest = what;
+    lostActs.clear();
     since = Clock::now();
 }

@@ -3,6 +3,8 @@
 #include "console/link/sync/sharedmix.h"
 #include "memapi/times.h"
 
+#include <QStringList>
+
 #include <algorithm>
 
 // Tells the user, for a while, that a change made here didn't last, and which entries the console's user has
@@ -38,6 +40,7 @@ private:
 
     const LinkTimes& times;
     QString latest;
+    QStringList lostActs;                                      // that it tells of
     std::vector<std::pair<RecordNumber, QString>> entriesGone; // with their titles
     Clock::time_point since, goneSince;
 };

@@ -31,9 +31,9 @@ void Comparer::end() {
 void Comparer::run(std::stop_token stop) {
     prepareInitialMixes();
     while (!stop.stop_requested()) {
-        const Task task = next();
+        Task task = next();
         std::unique_lock lock(mutex);
-        if (paused || task.due > Clock::now()) {
+        if (paused || (errands.empty() && task.due > Clock::now())) {
             const auto latest = Clock::now() + std::chrono::hours(1);
             changedOrEnded.wait_until(lock, stop, paused ? latest : std::min(task.due, latest),
                                       [this] { return awake; });
@@ -45,12 +45,26 @@ void Comparer::run(std::stop_token stop) {
         question = std::stop_source();
         const std::stop_token token = question.get_token();
         asking = true;
+        if (!errands.empty()) {
+            task.act = std::move(errands.front());
+            errands.pop_front();
+        }
         lock.unlock();
         task.act(token);
         lock.lock();
         asking = false;
         changedOrEnded.notify_all();
     }
+}
+
+// A show goes from one scene to the next. After a break, the mix that sounds comes first.
+static int upcomingScene(CorvanIMemAPI& api) {
+    const Agreement& agreement = api.agreement();
+    if (agreement.hasMissed() && !agreement.wasChangedSince(kSounding)) return -1;
+    const CLibraryBase& scenes = *api.image().library(kSceneLibrary);
+    for (int number = agreement.valueHere(kSounding) + 1; number <= scenes.GetMaxNumber(); ++number)
+        if (scenes.IsEntryUsed(number)) return number;
+    return -1;
 }
 
 Comparer::Task Comparer::next() {
@@ -61,8 +75,8 @@ Comparer::Task Comparer::next() {
         const auto now = Clock::now();
         const Ledger::Next next =
             ledger.next(now, api.libraryLink().hasPending(), api.movingFaders().comparedBy(),
-                        agreement.valueHere(kSounding));
-        const bool holdsUp = next.due <= now && ledger.isLong(next.item);
+                        agreement.valueHere(kSounding), upcomingScene(api));
+        const bool holdsUp = next.due <= now && ledger.isLong(next.item) && !isEntry(next.item);
         if (!identified)
             task = {notBefore, [this](auto stop) { identify(stop); }, true};
         else if (unanswered)
@@ -85,7 +99,7 @@ Comparer::Task Comparer::next() {
 bool Comparer::goOnToRest() {
     const bool open = next().open;
     const std::lock_guard lock(mutex);
-    return !asking && !open;
+    return !asking && errands.empty() && !open;
 }
 
 void Comparer::wake() {
@@ -94,6 +108,14 @@ void Comparer::wake() {
         awake = true;
     }
     changedOrEnded.notify_all();
+}
+
+void Comparer::askNext(Errand errand) {
+    {
+        const std::lock_guard lock(mutex);
+        errands.push_back(std::move(errand));
+    }
+    wake();
 }
 
 // Mostly it looks again by itself before the hands have rested. Without a link there is nothing to see.
@@ -115,6 +137,7 @@ void Comparer::linkChanged() {
     stopAsking();
     const ApiLocker lock(api.mutex());
     silentSince.reset();
+    missing.reset();
     identified = busy = false;
     unanswered = 0;
     notBefore = {};
@@ -238,6 +261,7 @@ bool Comparer::takesAnswer(const ParamAddress& address, int value, const Questio
     (isAnswer ? answeredAt : toldAt) = Clock::now();
     if (awaited) answer = {address, wasAsked ? its.question->newestTouch : ledger.newestTouch(), value};
     if (isOurs) lastTook = Clock::now() - its.question->askedAt;
+    if (isOurs && missing && missing->first == SharedItem(address)) missing.reset(); // it was only late
     if (wasAsked && !awaited) { // should that one have got lost, this is a move after all, and is asked for
         const Agreement::Acting nobody(agreement, Ledger::Hand::Nobody); // as it isn't taken
         agreement.mayDiffer({&address, 1});
@@ -246,7 +270,11 @@ bool Comparer::takesAnswer(const ParamAddress& address, int value, const Questio
 }
 
 bool Comparer::isThere(std::chrono::milliseconds timeout, std::stop_token stop) {
-    return ask(SyncLists::identity[1], timeout, std::move(stop)).has_value();
+    const ParamAddress value = [this] {
+        const ApiLocker lock(api.mutex());
+        return api.questions().nextEnd();
+    }();
+    return ask(value, timeout, std::move(stop)).has_value();
 }
 
 // Asks twice if need be who is there: an answer may have got lost, but an old console doesn't know every
@@ -296,12 +324,13 @@ void Comparer::identify(std::stop_token stop) {
     // Answers come behind a record that was asked for before.
     const bool tellsMore = api.blocks().count() != before;
     unanswered = answered ? 0 : tellsMore ? unanswered : unanswered + 1;
-    if (unanswered) agreement.wasNotHeard();
+    if (unanswered && agreement.stands() == Standing::Blank) agreement.wasNotHeard();
     if (!identified) notBefore = Clock::now() + api.times.pulse;
     agreement.settle();
 }
 
-// Something wasn't answered. Was that the cable?
+// Something wasn't answered. But the console answers in order: once it has answered this, the other answer
+// has come as well, or is lost.
 void Comparer::listen(std::stop_token stop) {
     const bool there = isThere(2 * api.times.question, stop); // it may have much to tell
     const ApiLocker lock(api.mutex());
@@ -309,6 +338,8 @@ void Comparer::listen(std::stop_token stop) {
     notBefore = there ? Clock::time_point() : Clock::now() + api.times.pulse;
     unanswered = there ? 0 : isBehind() ? unanswered : unanswered + 1;
     if (isUnheard()) agreement.interrupted();
+    if (const auto lost = there ? std::exchange(missing, {}) : std::nullopt)
+        failed(lost->first, lost->second);
     agreement.settle();
 }
 
@@ -345,16 +376,22 @@ void Comparer::compare(const Ledger::Next& next, unsigned before, std::stop_toke
     // Without an answer the cable was free meanwhile.
     const Ledger::Duration took = outcome == Outcome::Unanswered ? Clock::duration() : Clock::now() - started;
     ledger.compared(next, took, Clock::now());
-    if (outcome == Outcome::Answered) {
+    if (outcome != Outcome::Answered) notBefore = Clock::now() + api.times.pulse;
+    switch (outcome) {
+    case Outcome::Answered:
         ledger.answered(next.item);
-    } else {
-        failed(next.item, outcome, before);
+        break;
+    case Outcome::Spoiled:
+        failed(next.item, before);
+        break;
+    case Outcome::Unanswered:
+        unanswered = 1;
+        missing = {next.item, before};
     }
     agreement.settle();
 }
 
-void Comparer::failed(const SharedItem& item, Outcome outcome, unsigned before) {
-    if (outcome == Outcome::Unanswered && isBehind()) return ledger.postpone(item, Clock::now());
+void Comparer::failed(const SharedItem& item, unsigned before) {
     // The console answers other questions, so it isn't the cable. This one is asked again when its time
     // comes.
     if (ledger.hasFailed(item)) {
@@ -362,8 +399,6 @@ void Comparer::failed(const SharedItem& item, Outcome outcome, unsigned before) 
             return ledger.proven(item, before, Clock::now()); // an older console doesn't know every value
         return ledger.name(item, before, Clock::now());
     }
-    unanswered = outcome == Outcome::Unanswered;
-    notBefore = Clock::now() + api.times.pulse;
     // A bad cable loses one after the other. Amid the look that this has caused, none begins it anew but the
     // whole mix: in all the time that it takes, more may have got lost.
     if (!agreement.hasMissed() || item == SharedItem(kMix)) agreement.messageLost();

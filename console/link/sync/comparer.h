@@ -4,6 +4,7 @@
 #include "console/link/sync/ledger.h"
 
 #include <condition_variable>
+#include <deque>
 #include <functional>
 #include <mutex>
 #include <thread>
@@ -28,6 +29,10 @@ public:
     // For tests: does what is due, and returns whether nothing is open that could be asked for.
     bool goOnToRest();
     void wake();
+    // Has this asked on its thread, before all else and whatever the two share. It doesn't break off what is
+    // under way, as the answers would come behind that.
+    using Errand = std::function<void(std::stop_token)>;
+    void askNext(Errand errand);
     // The answer that is awaited won't come any more, and the next one may be of another console.
     void linkChanged();
 
@@ -38,6 +43,8 @@ public:
     bool hasIdentifiedConsole() const { return identified; }
     void askWho() { identified = false; } // is there, before anything else
     bool isUnheard() const { return unanswered > 1; }
+    // Whether an answer hasn't come, and nobody knows yet if more got lost.
+    bool missesAnswer() const { return missing.has_value(); }
     // Whether anything has come lately, whatever it was: some part of the longest record does.
     bool wasHeardLately() const;
     void beginsToListen() { heardAt = Clock::now(); }
@@ -48,7 +55,7 @@ public:
     // late. What else is awaited comes after that.
     bool isBehind() const;
     // The answer should have come by now. Whatever else the console has told may have got lost with it.
-    bool isOverdue() const { return Clock::now() > expectedBy || isSilent(); }
+    bool isOverdue() const { return unanswered || Clock::now() > expectedBy || isSilent(); }
     bool isSilent() const; // for longer than its answers take
     void packetCame();     // of any record
     // Somebody has asked the console for something. Nothing else comes while its first message takes its
@@ -105,7 +112,7 @@ private:
     Outcome compareUsedEntries(int kind, unsigned before, std::stop_token stop);
     Outcome compareEntry(const RecordNumber& entry, unsigned before, std::stop_token stop);
     Outcome compareRecord(const RecordNumber& record, unsigned before, std::stop_token stop);
-    void failed(const SharedItem& item, Outcome outcome, unsigned asked);     // under the API lock
+    void failed(const SharedItem& item, unsigned asked);                      // under the API lock
     bool isWaiting() const { return expectedBy != Clock::time_point::max(); } // for an answer
     void expectPacket();
     void cameToAnEnd(bool isAnswered); // what was awaited
@@ -118,7 +125,9 @@ private:
     Ledger& ledger;
     bool identified = false; // the console has told which one it is
     bool busy = false;
-    int unanswered = 0;       // questions in a row; after one it is asked what every console knows
+    int unanswered = 0; // questions in a row; after one it is asked what every console knows
+    // The first of them, asked after so many touches. Its answer may be late.
+    std::optional<std::pair<SharedItem, unsigned>> missing;
     bool missedAhead = false; // the last short record
     Clock::time_point notBefore, planned, toldAt, answeredAt, postedUntil;
     Clock::time_point expectedBy = Clock::time_point::max(); // the answer
@@ -137,6 +146,7 @@ private:
     std::mutex mutex; // a leaf below the API lock
     std::condition_variable_any changedOrEnded;
     bool awake = false, asking = false;
+    std::deque<Errand> errands;
     int paused = 0;
     std::stop_source question;
     std::jthread thread; // last, as it uses all the others

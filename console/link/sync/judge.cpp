@@ -136,7 +136,7 @@ void Judge::judgeAhead() {
     }
     if (all.empty() || !ledger.isOpen(kMix) || agreement.mayHaveLostItsMix()) return;
     const LiveDifference found = whatIsKnownOf(kMix, all, 1);
-    const Ruling ruling = ruleOn(found, agreement.stands());
+    const Ruling ruling = ruleOn(found);
     if (ruling == Ruling::AskForScene) {
         ahead = std::move(parts);
         return askForScene();
@@ -200,7 +200,7 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
 
     const LiveDifference found =
         whatIsKnownOf(item, differences, ledger.differed(item, fingerprintOf(differences)));
-    switch (ruleOn(found, agreement.stands())) {
+    switch (ruleOn(found)) {
     case Ruling::AskAgain:
         return ledger.touch(item, Hand::Taken, Clock::now());
     case Ruling::AskWho:
@@ -215,9 +215,7 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
         ledger.leaveDifferent(item, addressesOf(differences));
         return ledger.name(item, asked, Clock::now());
     case Ruling::Part:
-        return agreement.part(found.console == Console::Foreign
-                                  ? QStringLiteral("the console's mix wasn't from this show")
-                                  : QStringLiteral("%1 differed after a break").arg(nameOf(item)));
+        return agreement.part(QStringLiteral("the console's mix wasn't from this show"));
     }
 }
 
@@ -269,19 +267,12 @@ void Judge::proveLive(const SharedItem& item, unsigned asked) {
 LiveDifference Judge::whatIsKnownOf(const SharedItem& item, std::span<const ValueDifference> differences,
                                     int times) {
     const auto isOurs = [&](const ValueDifference& each) { return isLostThere(item, each); };
-    const auto isUnheard = [&](const ValueDifference& each) {
-        return isOurs(each) && agreement.wasInBreak(ledger.lastActOn(touchedWith(item, each)));
-    };
-    // All that differs then belongs to another scene than the number and the title here.
-    const bool isSceneUnheard =
-        ledger.handOn(kSounding) == Hand::Here && agreement.wasInBreak(ledger.lastActOn(kSounding));
     const bool isSingle = std::holds_alternative<ParamAddress>(item);
     const bool expected = isExpected(item, differences);
     // Be it judged now, or once the console has told who it is. After a break all is compared anyway.
     if (!expected && agreement.stands() != Standing::Interrupted) ledger.suspect();
     return {.values = agreement.takenFromStranger() + int(differences.size()),
             .changedHere = std::ranges::any_of(differences, isOurs),
-            .unheard = isSceneUnheard || std::ranges::any_of(differences, isUnheard),
             .single = isSingle,
             .times = times,
             .recall = (toldAnotherScene && !isSingle) ||
@@ -309,8 +300,7 @@ SharedItem Judge::touchedWith(const SharedItem& item, const ValueDifference& eac
 bool Judge::isLostThere(const SharedItem& item, const ValueDifference& each) const {
     const Hand by = ledger.handOn(touchedWith(item, each));
     const auto wish = ledger.wanted(each.address);
-    const bool isOwnAct = !isByProduct(each.address) || each.address == kSounding;
-    return by == Hand::Here && isOwnAct && ownerOf(each.address) == Owner::Both &&
+    return by == Hand::Here && !followsFromActs(each.address) && ownerOf(each.address) == Owner::Both &&
            !(wish && wish->value == each.theirs);
 }
 
@@ -414,9 +404,12 @@ void Judge::tellTakenBack(const Lost& change) {
     const bool hitAnother = wish && wish->sentTo != lost.address;
     if (hitAnother && agreement.valueHere(wish->sentTo) == wish->value)
         notice.hitAnother(wish->sentTo, lost.address);
-    else if (!wish || !wish->hasCrossed || notice.text().isEmpty()) // or it was to follow from that one
-        notice.lost(lost.address == kSounding ? QStringLiteral("change to scene %1").arg(lost.ours)
-                                              : "change of " + nameOf(lost.address));
+    else if (!wish || !wish->hasCrossed || notice.text().isEmpty()) { // or it was to follow from that one
+        const bool isScene = lost.address == kSounding;
+        if (isScene) notice.forgetMix(); // what was missed before has come with it
+        notice.lost(isScene ? QStringLiteral("change to scene %1").arg(lost.ours)
+                            : "change of " + nameOf(lost.address));
+    }
     api.libraryLink().forgetUndo();
     // If that is what has just been taken, it is compared again anyway, and not without end.
     if (!ledger.isOpen(partWith(lost.address).value_or(kMix)))

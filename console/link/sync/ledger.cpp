@@ -43,7 +43,7 @@ void Ledger::open(const SharedItem& item, Hand by, Time now) {
     // An entry is as long as the live values that it holds, and only scenes are long.
     if (isEntry(item) && !state.bytes && std::get<RecordNumber>(item).first == kMix.first)
         state.bytes = items.at(kMix).bytes;
-    if (by == Hand::Here) state.actHere = newest;
+    state.actHere |= by == Hand::Here;
     if (state.by <= Hand::Taken) state.by = by;
 }
 
@@ -94,14 +94,14 @@ void Ledger::askFirst(const ParamAddress& address, Hand by, Time now) {
     items[address].urgent = true;
 }
 
-void Ledger::interrupted(unsigned after, unsigned upTo, Time now) {
+void Ledger::interrupted(Time now) {
     openAll(now);
     for (auto& [item, state] : items) {
         if (isEntry(item)) state.waitsFrom = now; // or the scene that sounds came after those still open
         state.bond = state.bondOfReplaced = Bond::Unknown;
-        if (isEntry(item) || state.actHere <= after || state.actHere > upTo) continue;
+        if (isEntry(item)) continue;
         if (state.by == Hand::Here) state.by = Hand::Nobody;
-        state.actHere = 0;
+        state.actHere = false;
         state.wanted.reset();
     }
     failing.clear();
@@ -157,7 +157,7 @@ bool Ledger::close(const SharedItem& item, unsigned asked, Time now) {
     if (state.open && openInMix + openEntries == 1) mixFrom = std::max(mixFrom, now + times.pulse);
     setOpen(item, state, false, now);
     state.by = Hand::Nobody;
-    state.actHere = 0;
+    state.actHere = false;
     state.looks = 0;
     state.wanted.reset();
     state.touchedAt = state.lookAt = {};
@@ -341,11 +341,6 @@ Ledger::Hand Ledger::handOn(const SharedItem& item) const {
     return found == items.end() ? Hand::Nobody : found->second.by;
 }
 
-unsigned Ledger::lastActOn(const SharedItem& item) const {
-    const auto found = items.find(item);
-    return found == items.end() ? 0 : found->second.actHere;
-}
-
 std::optional<Ledger::Wish> Ledger::wanted(const SharedItem& item) const {
     const auto found = items.find(item);
     return found == items.end() ? std::nullopt : found->second.wanted;
@@ -444,12 +439,15 @@ Ledger::Duration Ledger::mayTakeOnCable(int bytes) const {
     return bytes * (perByte > Duration(0) ? perByte : kByteByMidi);
 }
 
-Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom, int sounding) {
+Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom, int sounding, int upcoming) {
     if (alone && isOpen(*alone)) return {*alone, now, true, true, true};
     alone.reset();
     const std::set<SharedItem> joined = joinTouches(now);
     for (const auto& [item, state] : items)
         if (state.urgent && !isLong(state)) longFrom = std::max(longFrom, dueOf(item, state));
+    // Which scenes there are may have to be asked first.
+    const RecordNumber scene{kMix.first, upcoming};
+    const SharedItem cue = contains(scene) ? scene : RecordNumber{kMix.first, kUsage};
     Next best;
     bool anyOpen = false;
     auto bestOrder = std::tuple(best.due, Rank(), false, Time(), 0, 0);
@@ -457,13 +455,16 @@ Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom, int sounding)
         if (comesWithItsRecord(item, state, joined)) continue;
         if (filesWait && state.by == Hand::File) continue;
         anyOpen |= state.open;
-        const Time due = std::max(isLong(state) ? std::max(now, longFrom) : now, dueOf(item, state));
+        const bool isUpcoming = upcoming > 0 && item == cue && state.open && !isCommon(state.bond);
+        const Time rested =
+            isUpcoming ? std::max(lastTouchAt, state.waitsFrom) + times.handsRest : dueOf(item, state);
+        const Time due = std::max(isLong(state) ? std::max(now, longFrom) : now, rested);
+        const Rank rank = isUpcoming ? Rank::Upcoming : rankOf(item, state);
         // Within a rank what is asked for first, the oldest, and the longest, which tells most.
         const int ahead = isEntry(item)
                               ? (std::get<RecordNumber>(item).second - sounding + kLiveRecords) % kLiveRecords
                               : 0;
-        const auto order =
-            std::tuple(due, rankOf(item, state), !state.urgent, state.waitsFrom, -state.bytes, ahead);
+        const auto order = std::tuple(due, rank, !state.urgent, state.waitsFrom, -state.bytes, ahead);
         if (order >= bestOrder) continue;
         best = {item, due, state.open};
         bestOrder = order;

@@ -65,9 +65,9 @@ public:
     void openAll(Time now);
     // Something differed that nobody is known to have touched, and so may what was proven before it.
     void suspect() { suspicious = true; }
-    // After a break nothing is known of the console's entries, nor of what it doesn't answer. Of this user's
-    // acts with these numbers it had heard: what differs from them now was changed there.
-    void interrupted(unsigned after, unsigned upTo, Time now);
+    // After a break nothing is known of the console's entries, nor of what it doesn't answer. It had heard of
+    // all acts here: what differs from them now was changed there.
+    void interrupted(Time now);
     // The console may hold another show. No entry is common until it is proven, but for those being sent.
     void doubtEntries(Time now);
     // Opens the whole mix. What nobody has touched counts as changed by this hand.
@@ -121,7 +121,6 @@ public:
     bool openedSince(const SharedItem& item, unsigned asked) const;
     bool isOvertaken(const SharedItem& item, unsigned asked) const;
     Hand handOn(const SharedItem& item) const;
-    unsigned lastActOn(const SharedItem& item) const; // number, if it was this user's since the last proof
     // Whether anything is known to have happened to the item since it was proven.
     bool isTouched(const SharedItem& item) const;
     bool mixIsProven() const { return openInMix == 0; }
@@ -143,8 +142,9 @@ public:
         bool alone = false;   // nothing else is asked before
     };
     // Entries from files may have to wait for the user's consent, and long records until they hold nobody up.
-    // The scene that sounds is compared before the others, and then those that follow it.
-    Next next(Time now, bool filesWait = false, Time longFrom = {}, int sounding = 0);
+    // The scene that sounds is compared before the others, and then those that follow it. The one that is
+    // recalled next, by all appearances, comes before the mix until it is common: its RECALL would ask.
+    Next next(Time now, bool filesWait = false, Time longFrom = {}, int sounding = 0, int upcoming = -1);
     bool isLong(const SharedItem& item) const { return items.contains(item) && isLong(items.at(item)); }
     // How long the comparison took, the console's answer included.
     void compared(const Next& which, Duration took, Time now);
@@ -159,7 +159,7 @@ private:
         std::optional<SharedItem> within;
         bool open = false;
         Hand by = Hand::Nobody;
-        unsigned actHere = 0; // number of the last one since it was proven
+        bool actHere = false; // since it was proven
         std::optional<Wish> wanted;
         unsigned opened = 0; // number of the last time that it wasn't just taken from the console
         bool urgent = false;
@@ -191,6 +191,7 @@ private:
         WhatSounds, // one lost recall may be behind hundreds of differences
         Touched,    // by somebody, or a hand may turn it
         Followed,   // may have changed along with others, or was just taken
+        Upcoming,   // scene
         Record,     // of live values
         Value,      // any other
         Again,      // is open no more, and only compared again

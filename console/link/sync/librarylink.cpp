@@ -129,10 +129,8 @@ void LibraryLink::recalled(const MemEventRecord& event) {
         lastOfAnotherMix = commandsSent;
         api.agreement().changeNotice().forgetMix();
     }
-    const bool isInBreak =
-        api.MAPI_online() & Online::Wanted && api.agreement().stands() == Standing::Interrupted;
-    if (isLost && isInBreak) // nothing may have changed here that would tell of it
-        api.agreement().changeNotice().lost("recall of " + nameOf(RecordNumber{library, entry}));
+    if (isLost && api.agreement().stands() == Standing::Interrupted) // be it that nothing has changed here
+        api.agreement().part(nameOf(RecordNumber{library, entry}) + " was recalled without the console");
     api.agreement().recalled(recordOf(library, live));
     if (ours) hearOfRecall(library, entry, live);
     api.document().emitLibRecalled(library, entry, channel);

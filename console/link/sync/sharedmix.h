@@ -37,6 +37,10 @@ inline constexpr ParamAddress kHeardCues{kSetupCue, kCueActive, 0};
 constexpr bool isByProduct(const ParamAddress& address) {
     return address.module == kBackupLibrary || address.module == kRP_Input_Fader;
 }
+// Whether no act is about this value alone. Those on scenes change the number of the one that sounds.
+constexpr bool followsFromActs(const ParamAddress& address) {
+    return isByProduct(address) && address != kSounding;
+}
 
 constexpr bool isEntry(const SharedItem& item) {
     const auto* const record = std::get_if<RecordNumber>(&item);

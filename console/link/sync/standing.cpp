@@ -82,12 +82,11 @@ Bond after(Bond now, EntryNews news, Standing standing) {
     return Unknown;
 }
 
-Ruling ruleOn(const LiveDifference& found, Standing standing) {
+Ruling ruleOn(const LiveDifference& found) {
     constexpr int handful = 100; // that a hand may have changed on its own; a recall changes thousands
     constexpr int mostTaken = 3; // what is taken may bring others along, but that has to come to an end
     // What counted as the answer may be a move of the console's user that crossed the question.
     if (found.single && found.changedHere && found.times == 1) return Ruling::AskAgain;
-    if (standing == Standing::Interrupted && found.unheard && !found.explained) return Ruling::Part;
     const bool isMuch = found.recall || found.values > handful || found.moreFollows;
     if (!found.explained && (isMuch || !found.touched) && found.console == Console::Unknown)
         return Ruling::AskWho;

@@ -9,7 +9,7 @@ enum class Standing {
     Filling,     // the console's mix has come; the session takes the libraries, too
     Together,    // mix and libraries were brought together
     MixOnly,     // the mix was brought together, the libraries weren't, or not since the last break
-    Interrupted, // nobody knows who did what during the break, or whether it is still the same console
+    Interrupted, // nobody knows what was done there in the break, or whether it is still the same console
     Apart,       // the two may differ in anything: offline until there is one mix again
 };
 
@@ -103,7 +103,6 @@ enum class Console {
 struct LiveDifference {
     int values = 1;           // how many differ, with those that were just taken
     bool changedHere = false; // the last to change one of them was the user here
-    bool unheard = false;     // the console may never have heard of such a change
     bool single = false;      // the value was asked for by itself, not with its record
     int times = 1;            // how often in a row the console has given this very answer
     bool recall = false;      // another scene sounds there
@@ -112,11 +111,10 @@ struct LiveDifference {
     bool moreFollows = false; // the libraries are taken next, which only this show's console has
     Console console = Console::Familiar;
 };
-// Live values follow the console, whoever changed them last: that is what the audience hears. But after a
-// break the two part if the console may never have heard of a change made here; and it must be the same
-// console. Its name tells that of others of its kind only if they are of another model, so if there are many
-// differences it must have a scene of this show as well.
-Ruling ruleOn(const LiveDifference& found, Standing standing);
+// Live values follow the console, whoever changed them last: that is what the audience hears. But it must be
+// the same console. Its name tells that of others of its kind only if they are of another model, so if there
+// are many differences it must have a scene of this show as well.
+Ruling ruleOn(const LiveDifference& found);
 
 struct EntryDifference {
     Bond bond = Bond::Unknown;

@@ -17,6 +17,53 @@
 
 using namespace std::chrono_literals;
 
+namespace {
+
+std::optional<LibraryEntries> entriesThere(CorvanIMemAPI& api, std::stop_token stop) {
+    constexpr int mostTries = 5; // an answer may get lost, or come behind all that the console has to tell
+    LibraryEntries all;
+    // The scenes come last: what is stored there after the answer isn't counted.
+    for (int library = kLibraryCount - 1; library >= 0; --library) {
+        const TBulkBlockInfo* const row = findBulkBlockByKind(library);
+        if (!row) continue;
+        const EntryRange own = userEntriesOf(library);
+        std::optional<UsedEntries> used;
+        for (int tries = 0; !used && tries < mostTries && !stop.stop_requested(); ++tries)
+            used = RecordTransfer(api, 1, stop).used(*row, own.last);
+        if (!used) return {};
+        for (int entry = own.first; entry <= own.last; ++entry)
+            if (used->test(std::size_t(entry))) all[library].push_back(entry);
+    }
+    return all;
+}
+
+// Short records tell first, and mostly at once.
+std::optional<bool> hasMixThere(CorvanIMemAPI& api, std::stop_token stop) {
+    const auto isTouched = [](const ParamAddress&) { return false; };
+    const auto readHere = [&](const RecordNumber& part) {
+        const ApiLocker lock(api.mutex());
+        return MemoryRecords(api.image()).read(part.first, part.second);
+    };
+    if (api.fullyOnline() && isInitial(kMix, readHere(kMix), isTouched)) return true;
+    std::vector<RecordNumber> parts = shortRecords();
+    parts.push_back(kMix);
+    bool isMade = false;
+    for (const RecordNumber& part : parts) {
+        const auto look = [&](std::span<const std::byte> theirs) {
+            if (theirs.size() != readHere(part).size() || !hasValidChecksum(theirs)) return E_FAIL;
+            isMade = !isInitial(part, theirs, isTouched);
+            return S_OK;
+        };
+        if (RecordTransfer(api, 1, stop).receive(rowOf(part), numberOnCable(part), look) != S_OK) return {};
+        if (isMade) break;
+    }
+    const ApiLocker lock(api.mutex());
+    api.agreement().tellOfItsMix(!isMade);
+    return isMade;
+}
+
+} // namespace
+
 bool Synchronizer::running() const {
     const std::lock_guard lock(slot);
     return busy;
@@ -144,49 +191,23 @@ Result CorvanIMemAPI::MAPI_totalRecall(const SyncSelection* selection, bool uplo
     return synchronizer().synchronize({selection, upload, withLibraries, handler}, result, nullptr).error;
 }
 
-// The answers may wait behind a scene that was being compared.
-std::optional<LibraryEntries> CorvanIMemAPI::MAPI_consoleEntries(std::stop_token stop) {
-    const Comparer::Pause pause(agreement().comparer());
-    constexpr int patiently = 2;
-    LibraryEntries all;
-    // The scenes come last: what is stored there after the answer isn't counted.
-    for (int library = kLibraryCount - 1; library >= 0; --library) {
-        const TBulkBlockInfo* const row = findBulkBlockByKind(library);
-        if (!row) continue;
-        const EntryRange own = userEntriesOf(library);
-        const auto used = RecordTransfer(*this, patiently, stop).used(*row, own.last);
-        if (!used) return {};
-        for (int entry = own.first; entry <= own.last; ++entry)
-            if (used->test(std::size_t(entry))) all[library].push_back(entry);
-    }
-    return all;
-}
-
-// Short records tell first, and mostly at once.
-std::optional<bool> CorvanIMemAPI::MAPI_consoleHasMix(std::stop_token stop) {
-    const auto isTouched = [](const ParamAddress&) { return false; };
-    if (fullyOnline()) {
-        const ApiLocker lock(mutex());
-        if (isInitial(kMix, MemoryRecords(*memory).read(kMix.first, kMix.second), isTouched)) return true;
-    }
-    const Comparer::Pause pause(agreement().comparer());
-    std::vector<RecordNumber> parts = shortRecords();
-    parts.push_back(kMix);
-    bool isMade = false;
-    for (const RecordNumber& part : parts) {
-        const auto look = [&](std::span<const std::byte> theirs) {
-            const std::size_t size = MemoryRecords(*memory).read(part.first, part.second).size();
-            if (theirs.size() != size || !hasValidChecksum(theirs)) return E_FAIL;
-            isMade = !isInitial(part, theirs, isTouched);
-            return S_OK;
-        };
-        const Result told = RecordTransfer(*this, 1, stop).receive(rowOf(part), numberOnCable(part), look);
-        if (told != S_OK) return {};
-        if (isMade) break;
-    }
-    const ApiLocker lock(mutex());
-    agreement().tellOfItsMix(!isMade);
-    return isMade;
+void CorvanIMemAPI::MAPI_lookAtConsole(QObject* asker, unsigned parts,
+                                       std::function<void(const ConsoleContents&)> seen) {
+    std::stop_source ending;
+    QObject::connect(asker, &QObject::destroyed, [ending]() mutable { ending.request_stop(); });
+    const auto look = [=, this, asker = QPointer(asker)](std::stop_token broken) mutable {
+        const std::stop_callback brokenOff(broken, [&] { ending.request_stop(); });
+        const std::stop_token stop = ending.get_token();
+        ConsoleContents found;
+        if (parts & ItsMix) found.hasMix = hasMixThere(*this, stop);
+        const bool isHeard = found.hasMix || !(parts & ItsMix);
+        if (parts & ItsEntries && isHeard) found.entries = entriesThere(*this, stop);
+        if (stop.stop_requested()) found = {}; // it may have been another console before
+        postToGui(documentObject, [=] {
+            if (asker) seen(found);
+        });
+    };
+    agreement().comparer().askNext(look);
 }
 
 void CorvanIMemAPI::MAPI_cancelRecall() { synchronizer().cancel(); }
