@@ -5,6 +5,8 @@
 #include "tests/windows/desk.h"
 
 #include "addons/common/followedvalues.h"
+#include "platform/persistentstream.h"
+#include "platform/variantstream.h"
 #include "utilities/container.h"
 #include "widgets/controls/labeldisplay.h"
 #include "widgets/controls/lists/list.h"
@@ -345,7 +347,13 @@ TEST_F(LibraryWindows, ADamagedFileLeavesTheEntriesAlone) {
     EXPECT_TRUE(load(QByteArray(good).replace(8, 1, "\x03")).starts_with("Error|Version error.\n\nA later"));
     QByteArray other = good;
     other[10] = 0x31; // an equalizer library
-    EXPECT_TRUE(load(other).ends_with("It holds: Input EQ Library"));
+    QByteArray session;
+    PersistentStream stream(&session, QIODevice::WriteOnly);
+    variantstream::write(stream, "Version;4.00;Name;TALVO Editor");
+    for (const auto& [file, content] : {std::pair(other, "Input EQ Library"), {session, "Session"}})
+        EXPECT_EQ(load(file), "Error|Different Kinds of Data!\n\nThe file belongs elsewhere. Choose another "
+                              "one.\n\nIt holds: " +
+                                  std::string(content));
     EXPECT_EQ(record(file(), 42), kept);
     EXPECT_EQ(get<CLabelDisplay>("lblDisplay").text(), "good.TVC");
 }
