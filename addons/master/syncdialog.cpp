@@ -259,14 +259,20 @@ void AskUser2Sync::handle_onlineChanged(bool) {
     showConsequence();
 }
 
-// Again and again: an answer may have got lost, and the console's user may store, or begin a mix.
+// Until each answer has come. While the two are apart nobody tells what the console's user stores, or that he
+// begins a mix, so it is looked at again and again. Online that would keep all else from being compared.
 void AskUser2Sync::lookAtConsole() {
     IMemAPIxtnd* const extended = memory()->MAPI_xtnd(nullptr);
     if (!extended || !consoleAnswers(*memory()) || look || okRests) return;
+    const bool isTold = isLinked(*memory());
+    const unsigned parts = (isTold && there.hasMix ? 0u : IMemAPIxtnd::ItsMix) |
+                           (isTold && there.entries && !areEntriesOld ? 0u : IMemAPIxtnd::ItsEntries);
+    if (!parts) return;
+    areEntriesOld = false;
     look = std::make_unique<QObject>();
-    constexpr unsigned all = IMemAPIxtnd::ItsMix | IMemAPIxtnd::ItsEntries;
-    extended->MAPI_lookAtConsole(look.get(), all, [this](const ConsoleContents& seen) {
+    extended->MAPI_lookAtConsole(look.get(), parts, [=, this](const ConsoleContents& seen) {
         look.reset();
+        areEntriesOld |= parts & IMemAPIxtnd::ItsEntries && !seen.entries;
         learn(seen);
         showConsequence();
     });

@@ -172,6 +172,7 @@ int answerTo(QWidget* parent, const QString& title, const QString& text,
     const QPointer<QMessageBox> box =
         new QMessageBox(QMessageBox::Warning, title, text,
                         QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel | besides, parent);
+    box->setTextFormat(Qt::PlainText); // it names channels
     box->setDefaultButton(QMessageBox::No);
     const int answer = box->exec();
     if (!box) return QMessageBox::Cancel;

@@ -92,7 +92,6 @@ public slots:
     void doReleaseSelf() { api.Release(); }
 
 private:
-    Entries entries() const override;
     QString stillToCome() const override;
     void olderFileKept(const QString& name) override;
     void savedAs(const QString& name) override;

@@ -22,6 +22,18 @@ protected:
     }
     void save() { EXPECT_EQ(document().DSL_save(nullptr, 0), S_OK); }
     CorvanIMemAPIQObject& document() { return desk.api->document(); }
+    QByteArray content(const QString& name) const {
+        QFile file(folder.filePath(name));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+    // What the file held is still there, and the newest show has its name.
+    void saveAndFind(const QByteArray& before) {
+        user.proposed.clear();
+        save();
+        EXPECT_EQ(user.proposed, "");
+        EXPECT_TRUE(content("show (before the break).KTD") == before);
+        EXPECT_FALSE(content("show.KTD") == before);
+    }
 
     QTemporaryDir folder;
     int gain = 0;
@@ -30,7 +42,7 @@ protected:
 struct Fetch {
     const char* name;
     int kind, number; // stored at home, while the console is elsewhere
-    bool saved, keepsFile;
+    bool saved;
 };
 class Fetches : public Session, public testing::WithParamInterface<Fetch> {};
 
@@ -40,22 +52,18 @@ TEST_P(Fetches, NeverCostAnEntryOfTheFile) {
     store(c.kind, c.number);
     if (c.saved) save();
     consoleDoes("LibStr__", 9); // costs the file nothing
-    QFile(folder.filePath("show 2.KTD")).open(QIODevice::WriteOnly);
+    const QByteArray before = content("show.KTD");
     user.answer = UserDialogs::No; // to saving first
     reSynchronize(false);
-
-    user.proposed.clear();
-    user.file = folder.filePath("venue.KTD");
-    save();
-    EXPECT_EQ(QFileInfo(user.proposed).fileName().toStdString(), c.keepsFile ? "" : "show 3.KTD");
+    saveAndFind(before);
 }
 
 INSTANTIATE_TEST_SUITE_P(Of, Fetches,
-                         testing::Values(Fetch{"AReworkedScene", kSceneLibrary, 2, true, false},
-                                         Fetch{"ANewScene", kSceneLibrary, 3, true, false},
-                                         Fetch{"AReworkedCurve", kInputEQLibrary, 60, true, false},
-                                         Fetch{"AReworkedSceneThatWasGivenUp", kSceneLibrary, 2, false, true},
-                                         Fetch{"ANewSceneThatWasGivenUp", kSceneLibrary, 3, false, true}),
+                         testing::Values(Fetch{"AReworkedScene", kSceneLibrary, 2, true},
+                                         Fetch{"ANewScene", kSceneLibrary, 3, true},
+                                         Fetch{"AReworkedCurve", kInputEQLibrary, 60, true},
+                                         Fetch{"AReworkedSceneThatWasGivenUp", kSceneLibrary, 2, false},
+                                         Fetch{"ANewSceneThatWasGivenUp", kSceneLibrary, 3, false}),
                          [](const auto& each) { return each.param.name; });
 
 TEST_F(Session, KeepsItsFileWhenItsOwnChangesComeBack) {
@@ -70,13 +78,11 @@ TEST_F(Session, ThatIsOnlyAMixKeepsItInItsFile) {
     for (const int number : {1, 2}) entry(kSceneLibrary, number).setProperty("lib_clear", true);
     rest();
     save();
-    for (const bool replaced : {false, true}) {
-        desk.api->leaveConsole();
-        desk.console.setValue({kSceneDateTime, 0, 0}, 2027); // which replaces nothing
-        if (replaced) desk.console.setValue({kInputFader, kFader, 0}, 321);
-        reSynchronize(false);
-        EXPECT_EQ(document().DSL_documentSaved(), !replaced);
-    }
+    const QByteArray before = content("show.KTD");
+    desk.api->leaveConsole();
+    desk.console.setValue({kInputFader, kFader, 0}, 321);
+    reSynchronize(false);
+    saveAndFind(before);
 }
 
 TEST_F(Session, IsNotChangedByBeingSent) {
