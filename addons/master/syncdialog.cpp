@@ -32,6 +32,8 @@ using NS_Utilities::TDocuSaveLoad;
 
 namespace {
 
+constexpr char notDone[] = "Nothing was done, as the console didn't answer. Is the cable to it plugged in?";
+
 constexpr Result wrongPassword = -664, busyStarting = -665, busy = -666;
 
 QString adviceFor(Result code, bool ended) {
@@ -250,6 +252,7 @@ bool AskUser2Sync::mayStart() {
 void AskUser2Sync::handle_onlineChanged(bool) {
     if (shown || selection) return;
     if (!consoleAnswers(*memory())) {
+        if (okRests && news.isEmpty()) news = notDone;
         look.reset();
         okRests.reset();
         there = {};
@@ -309,7 +312,7 @@ void AskUser2Sync::accept() {
             (!needsMix || (asksForMix ? seen : there).hasMix) && (!withLibraries || seen.entries || isOld);
         const LibraryEntries more = without(loss().value_or(LibraryEntries()), named);
         if (isAnswered && more.empty() && (!needsMix || thereIsAMix())) return QDialog::accept();
-        news = !isAnswered ? "Nothing was done, as the console didn't answer. Is the cable to it plugged in?"
+        news = !isAnswered    ? notDone
                : more.empty() ? "There is news since OK was pressed." // or it is known only now
                               : QString("New since OK was pressed: %1.").arg(listOf(more));
         // The second half of a double click means what stood there before.
@@ -373,11 +376,10 @@ QString AskUser2Sync::consequence() const {
     if (comesAnyway()) return comingTo(*memory());
     const bool sends = toConsole->isChecked(), withLibraries = libraries->isChecked();
     QStringList told;
+    if (!news.isEmpty()) told << news;
     if (!consoleAnswers(*memory()))
         told << "No answer from the console.";
-    else if (!news.isEmpty())
-        told << news;
-    else if (okRests)
+    else if (okRests && news.isEmpty())
         told << "Looking at the console once more.";
     // Without what leads to this question.
     if (QString why = memory()->MAPI_qself()->property("difference").toString().section(": ", 0, 0);
@@ -431,7 +433,7 @@ Result AskUser2Sync::fetch() {
         if (mayBeLost || (!wereApart && areApart(api))) {
             UserDialogs::current().hint(mayBeLost ? "Nothing was fetched: the console may have lost its mix"
                                                   : "Nothing was fetched: the status line tells why");
-            return E_ABORT;
+            return S_OK; // what is here is whole, and keeps its file
         }
         const bool comesByItself = !(api.MAPI_online() & Online::Wanted) && !self->libraries->isChecked();
         if (!comesByItself) return self->transfer(false);
