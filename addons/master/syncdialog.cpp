@@ -363,13 +363,13 @@ std::optional<LibraryEntries> AskUser2Sync::loss() const {
                                   : without(here, without(*there.entries, others));
 }
 
-// Whether both have entries of which nobody knows if they are the same.
-bool AskUser2Sync::mayDiffer() const {
+// What both have under the same number, and nobody knows if it is the same.
+LibraryEntries AskUser2Sync::uncompared() const {
     const auto isUnknown = [linked = isLinked(*memory())](const QObject& entry) {
         return isUsed(entry) && (!linked || entry.property("lib_unsure").toBool());
     };
     const LibraryEntries unknown = without(entriesIn(*memory(), isUnknown), othersThere());
-    return without(unknown, *there.entries) != unknown;
+    return without(unknown, without(unknown, *there.entries));
 }
 
 QString AskUser2Sync::consequence() const {
@@ -395,7 +395,9 @@ QString AskUser2Sync::consequence() const {
         told << QString("Which scenes %1 loses isn't known yet.").arg(sends ? "the console" : "this session");
     else if (!lost->empty())
         told << QString(sends ? "The console loses %1." : "This session loses %1.").arg(listOf(*lost));
-    if (withLibraries && there.entries && mayDiffer()) told << "Entries under the same number may differ.";
+    if (const auto entries = withLibraries && there.entries ? uncompared() : LibraryEntries();
+        !entries.empty())
+        told << QString("Not compared yet, so they may differ: %1.").arg(listOf(entries));
     const auto replacedEntries = [&] {
         return sends ? there.entries : std::optional(entriesIn(*memory(), isUsed));
     };
@@ -409,7 +411,7 @@ QString AskUser2Sync::consequence() const {
     if (sends) return (told << "Nothing takes that back.").join('\n');
     const TDocuSaveLoad* const session = sessionOf(*memory());
     if (session && session->DSL_documentSaved())
-        told << QString("The file %1 stays as it is.").arg(nameHere());
+        told << QString("The next save keeps the file %1 beside the new one.").arg(nameHere());
     if (session && session->DSL_documentDirty()) told << "What isn't saved yet can be saved first.";
     return told.join('\n');
 }

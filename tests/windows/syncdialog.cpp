@@ -471,7 +471,7 @@ TEST_F(SyncDialog, NamesWhatIsAnotherUnderTheSameNumber) {
         };
         QTimer hand;
         hand.callOnTimeout([&] {
-            if (says(" loses scenes #002, #004.\nEntries under the same number may differ."))
+            if (says(" loses scenes #002, #004.\nNot compared yet, so they may differ: scene #003."))
                 static_cast<QDialog&>(*dialog).reject();
         });
         hand.start(1);
