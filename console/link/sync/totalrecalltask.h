@@ -77,7 +77,8 @@ private:
     void leaveOut(const RecordNumber& entry, bool used);
     Result receiveEntry(const TBulkBlockInfo& row, int entry, bool used);
     Result checkConsole();
-    Result checkEntryThere(const TBulkBlockInfo& row, int number); // E_ABORT: it has to stay
+    // E_ABORT: what stands there has to stay
+    Result checkEntryThere(const TBulkBlockInfo& row, int number, std::span<const std::byte> ours);
     Result sendEntry(const TBulkBlockInfo& row, int entry, bool used);
 
     CorvanIMemAPI& api;
@@ -85,7 +86,6 @@ private:
     const std::function<void()> tellEnd;
     SyncProgress progress;
     bool plainAnswers = false;
-    bool hasMissed = false; // what the console has told since the transfer began
     std::atomic<Result> result = S_OK;
     std::atomic<Result> blockError = S_OK;
     std::atomic<bool> ended = false;
