@@ -203,8 +203,7 @@ bool HeldTurns::takeBack() {
 }
 
 void HeldTurns::tellThatItStays(const Turn& turn, const char* why) const {
-    api.document().tellLeftOut(
-        QStringLiteral("%1 stays as it is: %2").arg(settingName(atChannel(turn.act)), QLatin1String(why)));
+    api.document().tellThatItStays(settingName(atChannel(turn.act)), why);
 }
 
 // ---- The console's answers

@@ -11,8 +11,6 @@
 #include "widgets/controls/labeldisplay.h"
 #include "widgets/controls/lists/list.h"
 
-#include <gtest/gtest.h>
-
 #include <QAbstractButton>
 #include <QApplication>
 #include <QScrollBar>
@@ -248,7 +246,7 @@ TEST_F(LibraryWindows, EntriesMoveToAFileToTheDiskAndBack) {
     ASSERT_TRUE(theirs.open(QIODevice::Append) && theirs.write("a colleague's"));
     theirs.close();
     press("onoffFileSave");
-    EXPECT_TRUE(user.said.value(0).contains("has been changed by somebody else")) << user.said.size();
+    EXPECT_THAT(user.said, testing::ElementsAre(textWith("has been changed by somebody else")));
 }
 
 // A file may come from a console whose libraries are larger.
@@ -274,7 +272,7 @@ TEST_F(LibraryWindows, AFileKeepsEntriesThatTheListHasNoRowFor) {
     user.answers = {UserDialogs::No}; // the first entry isn't saved
     press("onoffFileOpen");
     EXPECT_EQ(record(file(), 50), curve);
-    EXPECT_TRUE(user.said.last().contains("doesn't have: 1.")) << user.said.last().toStdString();
+    EXPECT_THAT(user.said, testing::Contains(textWith("doesn't have: 1.")));
     open(lists, InputEqualizers);
     user.file = folder.filePath("mine");
     press("onoffFileSave");
@@ -500,7 +498,7 @@ TEST_F(LibraryWindows, AQuestionIsAboutWhatWasSelectedWhenItWasAsked) {
             set(selection, 0, selections[at]);
             choose(console(), entry);
             press(key);
-            EXPECT_TRUE(beside.said.last().contains(question)) << qPrintable(beside.said.last());
+            EXPECT_THAT(std::exchange(beside.said, {}), testing::Contains(textWith(question)));
         }
         EXPECT_EQ(valueOf(value, to), other);
         EXPECT_EQ(valueOf(value, elsewhere), before);
@@ -508,7 +506,7 @@ TEST_F(LibraryWindows, AQuestionIsAboutWhatWasSelectedWhenItWasAsked) {
     beside.goOn = [&] { set("kRackMount/kRackMountType", to, 2); };
     set(side, 0, 3);
     press("onoffRecall");
-    EXPECT_EQ(beside.said.last(), "TALVO V2|Changed meanwhile: RACK 2.");
+    EXPECT_THAT(beside.said, testing::Contains("TALVO V2|Changed meanwhile: RACK 2."));
     EXPECT_EQ(valueOf("kRackMount/kRackMountType", to), 2);
     desk.memory().MAPI_associate(nullptr, nullptr, 0, &desk);
 }

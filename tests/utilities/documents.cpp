@@ -4,8 +4,6 @@
 #include "utilities/container.h"
 #include "utilities/docusaveload.h"
 
-#include <gmock/gmock.h>
-
 #include <QApplication>
 #include <QDataStream>
 #include <QDir>
@@ -136,8 +134,7 @@ TEST_F(Documents, WhatIsStillBeingTypedBelongsToThem) {
     EXPECT_TRUE(content("show.KTD").contains("Overture"));
     ASSERT_TRUE(type("Finale"));
     EXPECT_EQ(document.DSL_discardCurrentDocument(nullptr, 0), E_ABORT);
-    EXPECT_THAT(user.said, testing::ElementsAre(testing::Truly(
-                               [](const QString& text) { return text.contains("Save changes to"); })));
+    EXPECT_THAT(user.said, testing::ElementsAre(textWith("Save changes to")));
 }
 
 TEST_F(Documents, AnExportLeavesNameAndState) {
@@ -240,9 +237,7 @@ TEST_F(Documents, AFailedSaveKeepsTheOldFileAndTellsTheUser) {
         EXPECT_EQ(content("show.KTD"), "old");
         EXPECT_THAT(files(), testing::ElementsAre("show.KTD"));
         EXPECT_TRUE(failing.DSL_documentDirty());
-        ASSERT_EQ(user.said.size(), 1);
-        EXPECT_TRUE(user.said[0].startsWith("Editor|" + QString(c.message).arg(name)))
-            << user.said[0].toStdString();
+        EXPECT_THAT(user.said, testing::ElementsAre(textWith("Editor|" + QString(c.message).arg(name))));
     }
 }
 
@@ -301,15 +296,15 @@ TEST_F(Documents, OverwritingIsAskedForAndGivingUpChangesNothing) {
     user.answers = {UserDialogs::No};
     EXPECT_EQ(document.DSL_save(nullptr, 0), E_ABORT);
     EXPECT_EQ(content("show.KTD"), "old");
-    EXPECT_EQ(user.said[0], "Overwrite File?|A file called " + path("show.KTD") +
-                                " already exists. Do you want to overwrite it?");
+    EXPECT_EQ(user.said, QStringList("Overwrite File?|A file called " + path("show.KTD") +
+                                     " already exists. Do you want to overwrite it?"));
     // A library may have been saved under that name.
     CMwtDataEncoder effects;
     effects.Start(QByteArray("desk"), 0x34);
     put("show.KTD", effects.End());
     user.answers = {UserDialogs::No, UserDialogs::Yes};
     EXPECT_EQ(document.DSL_save(nullptr, 0), E_ABORT);
-    EXPECT_TRUE(user.said[1].endsWith("\n\nIt holds: Effect Library")) << user.said[1].toStdString();
+    EXPECT_THAT(user.said, testing::Contains(textWith("\n\nIt holds: Effect Library")));
     EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
 
     // Neither does giving up "save as".
@@ -359,7 +354,7 @@ TEST_F(Documents, WorkThatOthersSavedMeanwhileIsNotLostUnasked) {
     EXPECT_TRUE(content("show.KTD").contains("theirs"));
     EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
     EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
-    EXPECT_EQ(user.said.size(), 2);
+    EXPECT_THAT(user.said, testing::SizeIs(2));
     QFile::remove(path("show.KTD"));
     EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
 }
