@@ -300,8 +300,8 @@ SharedItem Judge::touchedWith(const SharedItem& item, const ValueDifference& eac
 bool Judge::isLostThere(const SharedItem& item, const ValueDifference& each) const {
     const Hand by = ledger.handOn(touchedWith(item, each));
     const auto wish = ledger.wanted(each.address);
-    return by == Hand::Here && !followsFromActs(each.address) && ownerOf(each.address) == Owner::Both &&
-           !(wish && wish->value == each.theirs);
+    return by == Hand::Here && !followsFromActs(each.address) && !isLiveTitle(each.address) &&
+           ownerOf(each.address) == Owner::Both && !(wish && wish->value == each.theirs);
 }
 
 // ---- Taking the console's
@@ -418,7 +418,7 @@ void Judge::tellTakenBack(const Lost& change) {
 
 // Both users have changed the value at the same time, and what the console's user did counts.
 void Judge::tellReplaced(const ParamAddress& address, int wanted) {
-    if (agreement.valueHere(address) == wanted || isByProduct(address)) return;
+    if (agreement.valueHere(address) == wanted || isByProduct(address) || isLiveTitle(address)) return;
     if (ownerOf(address) != Owner::Both) return;
     agreement.changeNotice().replaced(address);
 }
