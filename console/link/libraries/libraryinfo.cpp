@@ -31,7 +31,8 @@ QString CCorvanLibInfoBase::lib_title_there() const {
 
 QString CCorvanLibInfoBase::lib_live_title() const {
     const ApiLocker lock(api.mutex());
-    return textOf(accessor->GetTitle(lib_unsure() ? int(kNoEntry) : entry));
+    const bool isThatOfEntry = !lib_unsure() && lib_valid();
+    return textOf(accessor->GetTitle(isThatOfEntry ? entry : int(kNoEntry)));
 }
 
 QString CCorvanLibInfoBase::lib_recallstoreerr() const {

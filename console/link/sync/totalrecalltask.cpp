@@ -309,7 +309,9 @@ void TTotalRecallTask::transferLiveBlocks(bool onlyOvertaken) {
             } else {
                 progress.step(blockText("Receiving Current", row, index),
                               onlyOvertaken ? 0 : shareOf(row, index));
-                const Result received = receiveBlock(row, number, index);
+                const bool isAhead = !order.selection && !onlyOvertaken && isIn(row, kSounding);
+                const Result received =
+                    isAhead ? receiveCurrentEntries(row, number, index) : receiveBlock(row, number, index);
                 if (received == S_OK || stopped()) continue;
                 // A block that can't be used doesn't keep the others from coming.
                 (received == kTimedOut ? result : blockError) = received;
@@ -321,8 +323,35 @@ void TTotalRecallTask::transferLiveBlocks(bool onlyOvertaken) {
 Result TTotalRecallTask::receiveBlock(const TBulkBlockInfo& row, int number, int index) {
     const unsigned before = api.agreement().newestTouch();
     return records.receive(row, number, [&](std::span<const std::byte> record) {
-        return keep({row.kind, index}, record, before);
+        const Result result = keep({row.kind, index}, record, before);
+        if (result == S_OK && RecordNumber{row.kind, index} == kMix) keepCurrentEntries();
+        return result;
     });
+}
+
+Result TTotalRecallTask::receiveCurrentEntries(const TBulkBlockInfo& row, int number, int index) {
+    current = {.where = {row.kind, index}, .before = api.agreement().newestTouch()};
+    const Result received = records.receive(row, number, [&](std::span<const std::byte> record) {
+        current.numbers.assign(record.begin(), record.end());
+        return S_OK;
+    });
+    for (int part = kTitle1; part <= kTitle4 && good(); ++part) {
+        const ParamAddress at = paramAddress(kBackupLibraryTitle, part, kSceneLibrary);
+        if (const auto theirs =
+                api.agreement().comparer().ask(at, api.times.question, stopSource.get_token()))
+            current.title.push_back({at, *theirs});
+    }
+    return received;
+}
+
+// Under the API lock.
+void TTotalRecallTask::keepCurrentEntries() {
+    if (current.numbers.empty()) return;
+    keep(current.where, current.numbers, current.before);
+    for (const auto& [at, value] : current.title)
+        api.MAPI_setValueAndNotify(short(at.module), short(at.parameter), short(at.instance), value,
+                                   Change::FromConsole);
+    current = {};
 }
 
 // Under the API lock.
@@ -330,7 +359,12 @@ Result TTotalRecallTask::keep(const RecordNumber& where, std::span<const std::by
     const Agreement::Acting taken(api.agreement(), Agreement::Hand::Taken);
     const auto [kind, number] = where;
     // Values that this editor has never heard of are named when the two are compared.
-    const auto known = MemoryRecords(api.image()).fitting(kind, number, record);
+    const MemoryRecords records(api.image());
+    const auto known = records.fitting(kind, number, record), ours = records.read(kind, number);
+    const auto isShared = [](const ValueDifference& each) { return ownerOf(each.address) == Owner::Both; };
+    if (!isEntry(where) && ours.size() == known.size() &&
+        std::ranges::any_of(differencesOf(where, ours, known), isShared))
+        api.document().markChanged();
     const Result result =
         api.MAPI_writeBulkBlock(kind, number, 0, known.data(), unsigned(known.size()), true);
     if (result == S_OK) api.agreement().proven(where, before, record);
@@ -391,21 +425,19 @@ Result TTotalRecallTask::checkConsole() {
     return api.MAPI_online() & Online::Wanted ? S_OK : kTimedOut;
 }
 
-// Something got lost, perhaps also that the console's user has stored. Where the entries have moved it is
-// known which one stands there.
-Result TTotalRecallTask::checkEntryThere(const TBulkBlockInfo& row, int number) {
-    const auto place = [&] {
-        const ApiLocker lock(api.mutex());
-        return api.libraryLink().movedEntries().placeOf(row.kind, number);
-    }();
-    if (place == number) return S_OK;
+// Something got lost, perhaps also that the console's user has stored.
+Result TTotalRecallTask::checkEntryThere(const TBulkBlockInfo& row, int number,
+                                         std::span<const std::byte> ours) {
+    Agreement& agreement = api.agreement();
+    const RecordNumber entry{row.kind, number};
+    if (!agreement.mayBeNewThere(entry)) return S_OK;
     RecordTransfer look(api, 1, stopSource.get_token());
     const auto run = look.usage(row, number);
     if (!run) return kTimedOut;
     if (!run->more || run->firstUsed > number) return S_OK;
     return look.receive(row, number, [&](std::span<const std::byte> theirs) {
-        if (MemoryRecords(api.image()).holds(row.kind, place, theirs)) return S_OK;
-        api.agreement().mayDiffer({row.kind, number}, EntryNews::Withstood);
+        if (agreement.see(entry, theirs) || std::ranges::equal(theirs, ours)) return S_OK;
+        agreement.mayDiffer(entry, EntryNews::Withstood);
         return E_ABORT;
     });
 }
@@ -417,13 +449,11 @@ Result TTotalRecallTask::sendEntry(const TBulkBlockInfo& row, int number, bool u
     const RecordNumber entry{row.kind, number};
     unsigned before = agreement.newestTouch();
     const auto data = readRecord(row.kind, number);
-    bool begun = false, posted = false, overtaken = false;
+    bool posted = false, overtaken = false;
     const auto mayGoOn = [&](int packet, int packets) {
         if (const Result same = packet == 0 ? checkConsole() : S_OK; same != S_OK) return same;
-        if (packet == 0) hasMissed |= std::exchange(begun, true);
-        if (packet == 0 && hasMissed && order.selection)
-            if (const Result there = checkEntryThere(row, number); there != S_OK)
-                return overtaken = there == E_ABORT && !stopped(), there;
+        if (const Result same = packet == 0 ? checkEntryThere(row, number, data) : S_OK; same != S_OK)
+            return overtaken = same == E_ABORT && !stopped(), same;
         const ApiLocker lock(api.mutex());
         if (posted) return S_OK;
         if ((overtaken = isOvertaken(entry))) return E_ABORT;
