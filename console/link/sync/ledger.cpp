@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 using std::chrono::duration_cast;
 
@@ -63,7 +64,7 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
 
 void Ledger::want(const ParamAddress& address, int value) {
     State& state = items.at(address);
-    state.wanted = {value, address};
+    state.wanted = {value, address, newest};
 }
 
 void Ledger::overtake(const SharedItem& item, Hand by) {
@@ -128,6 +129,7 @@ void Ledger::startAnew(Time now, bool withLibraries) {
     for (auto item = items.begin(); item != items.end();) {
         item->second.by = Hand::Nobody;
         item->second.attempts = 0;
+        item->second.wanted.reset();
         if (withLibraries) item->second.bond = Bond::Unknown;
         const bool goes = isEntry(item->first) ? withLibraries : !item->second.lasts;
         item = goes ? forget(item) : std::next(item);
@@ -344,6 +346,17 @@ Ledger::Hand Ledger::handOn(const SharedItem& item) const {
 std::optional<Ledger::Wish> Ledger::wanted(const SharedItem& item) const {
     const auto found = items.find(item);
     return found == items.end() ? std::nullopt : found->second.wanted;
+}
+
+std::optional<SharedItem> Ledger::unheardWish(unsigned asked) const {
+    const auto touchOf = [](const auto& each) { return each.second.wanted ? each.second.wanted->touch : 0; };
+    const auto newest = std::ranges::max_element(items, {}, touchOf);
+    return touchOf(*newest) > asked ? std::optional(newest->first) : std::nullopt;
+}
+
+void Ledger::doubtWishes() {
+    for (auto& [item, state] : items)
+        if (state.wanted) state.wanted->touch = std::numeric_limits<unsigned>::max();
 }
 
 void Ledger::renumber(const PlaceOf& placeOf, Time now) {
