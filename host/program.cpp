@@ -228,7 +228,9 @@ void Program::refreshStatus() {
 
 void Program::tell(const QString& problem) {
     complain(problem);
-    QMessageBox::critical(&window, "TALVO V2 Editor", problem);
+    QMessageBox box(QMessageBox::Critical, "TALVO V2 Editor", problem, QMessageBox::Ok, &window);
+    box.setTextFormat(Qt::PlainText); // it may name a file
+    box.exec();
 }
 
 bool Program::takeScreenshot(const QString& path) {

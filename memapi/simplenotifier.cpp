@@ -41,7 +41,14 @@ void CSimpleNotifier::report(QObject* receiver, const char* member) {
 }
 
 void CSimpleNotifier::connectMemAPI() {
-    if (isBound()) memAPI->MAPI_registerObserver(this, observerKey(element, parameter, channel));
+    if (!isBound()) return;
+    memAPI->MAPI_registerObserver(this, observerKey(element, parameter, channel));
+    begin();
+}
+
+// A change is one from the value that stands here, not from that of the parameter before.
+void CSimpleNotifier::begin() {
+    if (!refreshFollows) getValue();
 }
 
 void CSimpleNotifier::process(const Q_UINT8* data, int operation, Q_UINT32) {
@@ -140,6 +147,7 @@ void CSimpleNotifierRange::connectMemAPI() {
     connectedChannels = channels;
     for (int n = 0; n < channels; ++n)
         memAPI->MAPI_registerObserver(this, observerKey(element, parameter, channel + n));
+    begin();
 }
 
 void CSimpleNotifierRange::disconnectMemAPI() {

@@ -53,6 +53,8 @@ signals:
     void valueChangedObj(int value, CSimpleNotifier* notifier);
 
 protected:
+    void begin();
+
     mutable int value = int(0xDEADBEEF); // no parameter holds this, so that the first refresh is a change
 
 private:

@@ -17,8 +17,10 @@
 //   directory  2, 0, 0, 0, length, and for each entry: tag, 0, 0, where its body lies in the file
 //   data       3, pad, 0, 0, stored length, the bytes, with one 0 more after an odd number
 
-// The answer about a file, or a part of it, that a later program has written.
+// The answers about a file, or a part of it, that a later program has written, and about one for other
+// things.
 inline constexpr Result kLaterVersion = -9;
+inline constexpr Result kOtherKind = -7;
 
 // What every record has in common.
 class CMwtRecHdr {

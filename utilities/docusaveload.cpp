@@ -3,6 +3,7 @@
 #include "platform/openfile.h"
 #include "platform/persistentstream.h"
 #include "platform/savefile.h"
+#include "platform/variantstream.h"
 #include "utilities/container.h"
 #include "utilities/input.h"
 #include "utilities/userdialogs.h"
@@ -20,12 +21,18 @@ namespace NS_Utilities {
 namespace {
 UserDialogs& user() { return UserDialogs::current(); }
 
-// Console files and libraries have the same extension.
+// Console files and libraries have the same extension, and any name can be typed.
 QString contentOf(const QString& name) {
     QFile file(name);
+    if (!whyNotOpened(file).isEmpty()) return {};
+    const QByteArray bytes = file.readAll();
+    PersistentStream stream(bytes);
     CMwtDataDecoder decoder;
-    const bool isKnown = whyNotOpened(file).isEmpty() && decoder.Start(file.readAll());
-    const QString content = isKnown ? contentOfKind(decoder.kind()) : QString();
+    const QString content =
+        TDocuSaveLoad::DSL_checkFileFormat(QStringLiteral("TALVO Editor"), variantstream::read(stream))
+            ? QStringLiteral("Session")
+        : decoder.Start(bytes) ? contentOfKind(decoder.kind())
+                               : QString();
     return content.isEmpty() ? content : QStringLiteral("\n\nIt holds: %1").arg(content);
 }
 
@@ -45,8 +52,11 @@ QString adviceAbout(const QString& name, Result result) {
     if (succeeded(result) || aborted(result)) return {};
     if (result == kLaterVersion)
         return "\n\nA later version of this program has saved the file. Open it there.";
-    return "\n\nThe file is damaged, or it belongs elsewhere. Choose another one, or an older copy." +
-           contentOf(name);
+    const QString content = contentOf(name);
+    return (result == kOtherKind && !content.isEmpty()
+                ? "\n\nThe file belongs elsewhere. Choose another one."
+                : "\n\nThe file is damaged, or it belongs elsewhere. Choose another one, or an older copy.") +
+           content;
 }
 } // namespace
 
@@ -226,7 +236,6 @@ Result TDocuSaveLoad::ended(Result result, const QString& name, int format) {
     } else if (format == 0) {
         DSL_setDocumentName(name);
         lastFile() = {name, digestOf(name)};
-        entriesOfFile = entries();
         proposal.clear();
     }
     return result;
@@ -296,15 +305,11 @@ Result TDocuSaveLoad::DSL_replaceContents(QWidget* parent, const std::function<R
     const bool wasDirty = DSL_documentDirty();
     const bool wasSaved = saved;
     if (const Result kept = TDocuSaveLoad::DSL_discardCurrentDocument(parent, 0); kept != S_OK) return kept;
-    const Entries before = entries();
     const Result result = replace();
-    const auto isLost = [&, now = entries()](const auto& entry) {
-        return now.value(entry) != before.value(entry) && now.value(entry) != entriesOfFile.value(entry);
-    };
     if (DSL_documentDirty()) {
         saved = saved || wasSaved;
-        if (saved && (result != S_OK || std::ranges::any_of(entriesOfFile.keys(), isLost)))
-            forgetFile(freeNameBeside(documentName));
+        keepsOlder = true;
+        if (saved && result != S_OK) forgetFile(freeNameBeside(documentName));
     } else if (wasDirty && !saved) {
         // The user has given the changes up, but they are still there.
         saved = wasSaved;

@@ -3,7 +3,6 @@
 #include "platform/result.h"
 
 #include <QByteArray>
-#include <QMap>
 #include <QString>
 #include <QStringList>
 
@@ -65,9 +64,9 @@ public:
     // Offers to save what has changed. 0 when the document may go.
     virtual Result DSL_discardCurrentDocument(QWidget* parent, int arg);
 
-    // Lets contents from elsewhere take the place of the present ones, after the offer to save these. If they
-    // aren't whole, or have replaced or removed an entry that the file holds, they are another document
-    // without a file: that of the present one stays as it is, and saving proposes a name beside it.
+    // Lets contents from elsewhere take the place of the present ones, after the offer to save these. The
+    // next save keeps the older file beside the new one. If they aren't whole, they are another document
+    // without a file, and saving proposes a name beside that of the present one.
     Result DSL_replaceContents(QWidget* parent, const std::function<Result()>& replace);
 
     // Something else than this user may have replaced what the file holds. So the next save under its name
@@ -86,9 +85,6 @@ public:
     void DSL_replaceExtension(int index, const QString& extension);
 
 protected:
-    // The entries that the user has stored in the document: a digest of each, by its library and number.
-    using Entries = QMap<std::pair<int, int>, size_t>;
-    virtual Entries entries() const { return {}; }
     // Names what a file that is saved now would lack, if anything.
     virtual QString stillToCome() const { return {}; }
     virtual void olderFileKept(const QString& /*name*/) {}
@@ -124,8 +120,7 @@ private:
     std::atomic<bool> saved = false; // has a file of format 0
     std::atomic<bool> keepsOlder = false;
     LastFile ownLastFile;
-    Entries entriesOfFile; // of that one
-    QString proposal;      // of a name for a file that it doesn't have yet
+    QString proposal; // of a name for a file that it doesn't have yet
     QString advice;
     QStringList extensions;
     QStringList descriptions;

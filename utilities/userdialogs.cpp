@@ -36,7 +36,11 @@ QString chosen(const QString& file) {
     return file;
 }
 
-QString lastFolder() { return userSettings().value(kLastFolder, QDir::homePath()).toString(); }
+// It may have gone, such as with a stick.
+QString lastFolder() {
+    const QString last = userSettings().value(kLastFolder).toString();
+    return QFileInfo(last).isDir() ? last : QDir::homePath();
+}
 
 void assertMayWait() { ApiLock::assertNoneHeld("Showing a dialog"); }
 
@@ -63,6 +67,7 @@ int answerTo(QWidget* parent, QMessageBox::Icon icon, const QString& caption, co
              QMessageBox::StandardButtons buttons, QMessageBox::StandardButton standard) {
     assertMayWait();
     const QPointer<QMessageBox> box = new QMessageBox(icon, caption, text, buttons, parent);
+    box->setTextFormat(Qt::PlainText); // a name may look like anything else
     box->setDefaultButton(standard);
     showWholeTitle(*box);
     if (buttons & (QMessageBox::Cancel | QMessageBox::No)) {
@@ -108,6 +113,7 @@ void UserDialogs::hint(const QString& text) {
     static QPointer<QLabel> shown;
     if (shown || QApplication::activeModalWidget()) return; // which has more to say
     shown = new QLabel(text, QApplication::activeWindow(), Qt::ToolTip);
+    shown->setTextFormat(Qt::PlainText);
     shown->setAttribute(Qt::WA_DeleteOnClose);
     shown->setFrameStyle(QFrame::Box);
     shown->setPalette(QToolTip::palette());
@@ -139,7 +145,8 @@ QString UserDialogs::fileToSave(QWidget* parent, const QString& caption, const Q
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setOption(QFileDialog::DontConfirmOverwrite); // the name still gets its extension
     if (auto* const typed = dialog.findChild<QLineEdit*>("fileNameEdit")) typed->setValidator(&wholeName);
-    dialog.selectFile(name);
+    const QFileInfo file(name);
+    dialog.selectFile(file.dir().exists() ? name : file.fileName());
     if (dialog.exec() != QDialog::Accepted) return {};
     if (chosenFilter) *chosenFilter = dialog.selectedNameFilter();
     return chosen(dialog.selectedFiles().value(0));

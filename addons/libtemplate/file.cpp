@@ -161,7 +161,7 @@ Result CLibTemplateFile::DSL_loadTest(QDataStream& stream, int) {
     const QByteArray file = stream.device()->readAll();
     CMwtDataDecoder decoder;
     bool tooNew = false;
-    if (file.size() != size || !decoder.Start(file, &tooNew)) return tooNew ? kLaterVersion : E_FAIL;
+    if (file.size() != size || !decoder.Start(file, &tooNew)) return tooNew ? kLaterVersion : kOtherKind;
 
     IMemAPIxtnd& memory = *m_memory.MAPI_xtnd(nullptr);
     unsigned recordSize = 0;
@@ -169,7 +169,7 @@ Result CLibTemplateFile::DSL_loadTest(QDataStream& stream, int) {
         return E_FAIL;
     std::vector<Entry> found;
     while (const auto record = decoder.GetData()) {
-        if (record->kind != m_kind.fileCode) return E_FAIL;
+        if (record->kind != m_kind.fileCode) return kOtherKind;
         if (record->data.isEmpty()) continue;
         QByteArray converted(recordSize, '\0');
         if (failed(memory.MAPI_convertLibraryRecord(m_kind.number, record->data.constData(),

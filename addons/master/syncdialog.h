@@ -43,6 +43,7 @@ protected:
 private slots:
     void handle_onlineChanged(bool);
     void handle_libAttrChanged(int, int, int) {
+        areEntriesOld = true;
         if (isVisible()) lookAtConsole(); // before that is compared, which may take long
     }
 
@@ -59,7 +60,7 @@ private:
     QString consequence() const;
     std::optional<LibraryEntries> loss() const;
     LibraryEntries othersThere() const;
-    bool mayDiffer() const;
+    LibraryEntries uncompared() const;
     QString nameHere() const;
 
     // The transfer that it leads to
@@ -77,6 +78,7 @@ private:
     QDialogButtonBox* const buttons;
     ConsoleContents there;                      // as far as it has told since it was there
     std::optional<LibraryEntries> firstEntries; // of these
+    bool areEntriesOld = false;                 // by what has been heard since
     QString news;                               // since OK was pressed
     // Who waits for a look at the console. Without them its answers are of no interest any more.
     std::unique_ptr<QObject> look, okRests; // for the question, and while OK isn't taken

@@ -1,9 +1,7 @@
 #include "console/link/document.h"
 
-#include "console/link/records.h"
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
-#include "console/link/sync/sharedmix.h"
 #include "console/link/sync/synchronizer.h"
 #include "platform/services.h"
 #include "platform/workspace.h"
@@ -25,15 +23,6 @@ QStringList shortened(const QStringList& texts, const QString& besides) {
     QStringList shown = texts.first(std::min(texts.size(), most));
     if (texts.size() > most) shown << besides.arg(texts.size() - most);
     return shown;
-}
-
-// Of its settings alone: the time, for one, is another one in each record.
-size_t digestOfMix(const MemoryRecords& records) {
-    const std::vector<std::byte> mix = records.read(kMix.first, kMix.second);
-    size_t digest = 0;
-    for (const ValueDifference& each : differencesOf(kMix, mix, std::vector<std::byte>(mix.size())))
-        digest = qHashMulti(digest, each.offset, each.place, each.ours);
-    return digest;
 }
 
 } // namespace
@@ -105,6 +94,7 @@ void CorvanIMemAPIQObject::tellFailure(const QString& what, Result why) {
         // The window stays in front of the main window, whatever is clicked there.
         failure = new QMessageBox(QMessageBox::Warning, DSL_caption(), shown, QMessageBox::Ok,
                                   api.MAPI_workspace(nullptr));
+        failure->setTextFormat(Qt::PlainText);
         failure->setAttribute(Qt::WA_DeleteOnClose);
         failure->setAttribute(Qt::WA_ShowWithoutActivating); // somebody may be typing
         failure->setWindowModality(Qt::NonModal);
@@ -143,6 +133,16 @@ void CorvanIMemAPIQObject::savedAs(const QString& name) {
 }
 
 void CorvanIMemAPIQObject::tellLeftOut(const QString& what) { leftOut = {what, Clock::now()}; }
+
+void CorvanIMemAPIQObject::tellThatItStays(const QString& setting, const char* why) {
+    const bool isRead = Clock::now() > leftOut.at + api.times.notice;
+    QStringList all = isRead ? QStringList() : leftOut.settings;
+    if (!all.contains(setting)) all << setting;
+    const auto text =
+        all.size() == 1 ? QStringLiteral("%1 stays as it is: %2") : QStringLiteral("%1 stay as they are: %2");
+    leftOut = {text.arg(all.join(", "), QLatin1String(why)), Clock::now(), all};
+}
+
 void CorvanIMemAPIQObject::tellLacking(const QString& what) { lacking = {what, Clock::now()}; }
 
 // The console has said which model it is. This is told under the API lock, where no window may be opened.
@@ -203,23 +203,6 @@ QString CorvanIMemAPIQObject::stillToCome() const {
                ? QStringLiteral("Scenes or presets are still to come from the console: the file doesn't hold "
                                 "them yet")
                : QString();
-}
-
-// In a session without scenes, the mix is what has been prepared.
-CorvanIMemAPIQObject::Entries CorvanIMemAPIQObject::entries() const {
-    const ApiLocker lock(api.mutex());
-    const MemoryRecords records(api.image());
-    Entries all;
-    const auto add = [&](int library, int number) {
-        if (const auto record = records.read(library, number); !record.empty())
-            all[{library, number}] = qHashBits(record.data(), record.size());
-    };
-    for (int library = 0; library < kLibraryCount; ++library) {
-        const EntryRange own = userEntriesOf(library);
-        for (int number = own.first; number <= own.last; ++number) add(library, number);
-        if (library == kSceneLibrary && all.isEmpty()) all[kMix] = digestOfMix(records);
-    }
-    return all;
 }
 
 // The console would keep half of what was done, and differ from the file. If the rest takes long, the user

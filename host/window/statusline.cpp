@@ -25,7 +25,7 @@ public:
         if (text == this->text()) return;
         colour = inColour;
         setText(text);
-        setToolTip(text);
+        setToolTip(Qt::convertFromPlainText(text)); // it may name a file
     }
     void tellPort(const QString& name, bool there) {
         if (name.isEmpty()) return tell("none", theme::dim);

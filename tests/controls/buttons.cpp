@@ -254,6 +254,13 @@ TEST(HeadAmp, PhantomPowerFollowsTheInputPatch) {
     EXPECT_EQ(memory.writes, (Writes{{observerKey(HeadAmpMemory::Amp, 1, 2), 0}}));
     memory.store(HeadAmpMemory::Patch, 0, 2, 0);
     EXPECT_FALSE(button.isEnabled());
+
+    // On another channel, which loses its head amp: its patch is then what that of the first one was.
+    memory.store(HeadAmpMemory::Patch, 0, 3, 9);
+    memory.bind(button, 5, 3, 3);
+    EXPECT_TRUE(button.isEnabled());
+    memory.store(HeadAmpMemory::Patch, 0, 3, 0);
+    EXPECT_FALSE(button.isEnabled());
 }
 
 TEST(HeadAmp, ItsDialShowsOnlyWhenConnected) {

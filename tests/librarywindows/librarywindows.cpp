@@ -5,11 +5,11 @@
 #include "tests/windows/desk.h"
 
 #include "addons/common/followedvalues.h"
+#include "platform/persistentstream.h"
+#include "platform/variantstream.h"
 #include "utilities/container.h"
 #include "widgets/controls/labeldisplay.h"
 #include "widgets/controls/lists/list.h"
-
-#include <gtest/gtest.h>
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -246,7 +246,7 @@ TEST_F(LibraryWindows, EntriesMoveToAFileToTheDiskAndBack) {
     ASSERT_TRUE(theirs.open(QIODevice::Append) && theirs.write("a colleague's"));
     theirs.close();
     press("onoffFileSave");
-    EXPECT_TRUE(user.said.value(0).contains("has been changed by somebody else")) << user.said.size();
+    EXPECT_THAT(user.said, testing::ElementsAre(textWith("has been changed by somebody else")));
 }
 
 // A file may come from a console whose libraries are larger.
@@ -272,7 +272,7 @@ TEST_F(LibraryWindows, AFileKeepsEntriesThatTheListHasNoRowFor) {
     user.answers = {UserDialogs::No}; // the first entry isn't saved
     press("onoffFileOpen");
     EXPECT_EQ(record(file(), 50), curve);
-    EXPECT_TRUE(user.said.last().contains("doesn't have: 1.")) << user.said.last().toStdString();
+    EXPECT_THAT(user.said, testing::Contains(textWith("doesn't have: 1.")));
     open(lists, InputEqualizers);
     user.file = folder.filePath("mine");
     press("onoffFileSave");
@@ -345,7 +345,13 @@ TEST_F(LibraryWindows, ADamagedFileLeavesTheEntriesAlone) {
     EXPECT_TRUE(load(QByteArray(good).replace(8, 1, "\x03")).starts_with("Error|Version error.\n\nA later"));
     QByteArray other = good;
     other[10] = 0x31; // an equalizer library
-    EXPECT_TRUE(load(other).ends_with("It holds: Input EQ Library"));
+    QByteArray session;
+    PersistentStream stream(&session, QIODevice::WriteOnly);
+    variantstream::write(stream, "Version;4.00;Name;TALVO Editor");
+    for (const auto& [file, content] : {std::pair(other, "Input EQ Library"), {session, "Session"}})
+        EXPECT_EQ(load(file), "Error|Different Kinds of Data!\n\nThe file belongs elsewhere. Choose another "
+                              "one.\n\nIt holds: " +
+                                  std::string(content));
     EXPECT_EQ(record(file(), 42), kept);
     EXPECT_EQ(get<CLabelDisplay>("lblDisplay").text(), "good.TVC");
 }
@@ -492,7 +498,7 @@ TEST_F(LibraryWindows, AQuestionIsAboutWhatWasSelectedWhenItWasAsked) {
             set(selection, 0, selections[at]);
             choose(console(), entry);
             press(key);
-            EXPECT_TRUE(beside.said.last().contains(question)) << qPrintable(beside.said.last());
+            EXPECT_THAT(std::exchange(beside.said, {}), testing::Contains(textWith(question)));
         }
         EXPECT_EQ(valueOf(value, to), other);
         EXPECT_EQ(valueOf(value, elsewhere), before);
@@ -500,7 +506,7 @@ TEST_F(LibraryWindows, AQuestionIsAboutWhatWasSelectedWhenItWasAsked) {
     beside.goOn = [&] { set("kRackMount/kRackMountType", to, 2); };
     set(side, 0, 3);
     press("onoffRecall");
-    EXPECT_EQ(beside.said.last(), "TALVO V2|Changed meanwhile: RACK 2.");
+    EXPECT_THAT(beside.said, testing::Contains("TALVO V2|Changed meanwhile: RACK 2."));
     EXPECT_EQ(valueOf("kRackMount/kRackMountType", to), 2);
     desk.memory().MAPI_associate(nullptr, nullptr, 0, &desk);
 }

@@ -89,7 +89,9 @@ public:
         all.prepend(root);
         for (QObject* object : all)
             if (auto* proxy = dynamic_cast<TMemProxy*>(object)) {
+                proxy->refreshFollows = true;
                 MAPI_bindProxy(proxy, channel);
+                proxy->refreshFollows = false;
                 proxy->process(nullptr, MemOperation::Refresh, 1);
             }
         return S_OK;

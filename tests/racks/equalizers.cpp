@@ -99,20 +99,12 @@ TEST(GraphicEqualizer, LinksItsSidesAndBreaksTheLinkOnlyAfterYes) {
     EXPECT_EQ(desk.get("kGEQ/kGEQGainR3"), 60);
     EXPECT_TRUE(link->isChecked());
 
-    QString question;
-    const auto reply = [&](auto button) {
-        return [&question, button](QDialog& dialog) {
-            question = static_cast<QMessageBox&>(dialog).text();
-            answer(dialog, button);
-        };
-    };
-    whenAsked(*window, reply(QMessageBox::No));
-    press(*window, "link_button");
-    EXPECT_EQ(question, "Break Link? (A-B)");
+    const QStringList question("Break Link? (A-B)");
+    const auto unlink = [&] { press(*window, "link_button"); };
+    EXPECT_EQ(questionsDuring(unlink, {no}), question);
     EXPECT_EQ(desk.get("kGEQ/kGEQLRLink"), 1);
     EXPECT_TRUE(link->isChecked()) << "not the click's state";
-    whenAsked(*window, reply(QMessageBox::Yes));
-    press(*window, "link_button");
+    EXPECT_EQ(questionsDuring(unlink, {yes}), question);
     EXPECT_EQ(desk.get("kGEQ/kGEQLRLink"), 0);
     EXPECT_EQ(desk.get("kGEQ/kGEQGainR3"), 60);
 }
@@ -171,10 +163,9 @@ TEST(GraphicEqualizer, WithdrawsQuestionsAboutWhatIsGone) {
     }
     desk.set("kBackupKeySelect/kKeySelectGEQ", 0, 1);
     settle();
-    whenAsked(*window, [](QDialog& dialog) { answer(dialog, QMessageBox::Yes); });
     constexpr ParameterNamed gains[] = {"kGEQ/kGEQGainL1", "kGEQ/kGEQGainL7", "kGEQ/kGEQGainL31"};
     for (const ParameterNamed& gain : gains) desk.set(gain, 0, 50);
-    press(*window, "eqflat_A");
+    questionsDuring([&] { press(*window, "eqflat_A"); }, {yes});
     EXPECT_EQ(desk.get("kGEQ/kGEQGainL7"), 0);
     desk.memory().MAPI_performUndoRedo(true);
     for (const ParameterNamed& gain : gains) EXPECT_EQ(desk.get(gain), 50) << gain.name;

@@ -1,10 +1,10 @@
 #pragma once
 
+#include "tests/questions.h"
 #include "tests/windows/desk.h"
 
 #include <QAbstractButton>
 #include <QApplication>
-#include <QMessageBox>
 #include <QPointer>
 #include <QTimer>
 
@@ -40,12 +40,6 @@ inline void whenAsked(QObject& context, std::function<void(QDialog&)> act) {
         auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
         dialog ? act(*dialog) : whenAsked(context, act);
     });
-}
-
-inline void answer(QDialog& dialog, QMessageBox::StandardButton button) {
-    auto* box = qobject_cast<QMessageBox*>(&dialog);
-    ASSERT_TRUE(box);
-    box->button(button)->click();
 }
 
 inline void press(QWidget& window, const char* key) {

@@ -267,7 +267,7 @@ TEST(NoAnswer, ReplacesAChannelThatItsQuestionDidNotName) {
         s.openList(library);
         s.choose(entry);
         s.press("onoffRecall");
-        EXPECT_TRUE(s.user.asked.last().contains(named)) << s.user.asked.last().toStdString();
+        EXPECT_THAT(std::exchange(s.user.asked, {}), testing::ElementsAre(textWith(named)));
         std::vector<int> changed;
         for (const auto& [channel, all] : values)
             if (std::ranges::any_of(all, [&](const ParamAddress& at) {

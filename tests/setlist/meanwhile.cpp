@@ -88,7 +88,7 @@ TEST_F(OpenQuestion, IsPutAgainWhenAnotherMixSounds) {
         const QByteArray scene = record(kSceneLibrary, 2), equalizer = record(kInputEQLibrary, preset);
         c.act();
         rest();
-        EXPECT_EQ(user.asked.size(), c.again ? 2 : 1) << user.asked.join('\n').toStdString();
+        EXPECT_THAT(user.asked, testing::SizeIs(c.again ? 2 : 1));
         if (!c.again) continue;
         EXPECT_TRUE(record(kSceneLibrary, 2) == scene && record(kInputEQLibrary, preset) == equalizer);
     }
@@ -144,7 +144,7 @@ TEST_F(OpenQuestion, AboutSavingLetsInNoMixThatWasLost) {
         return User::No;
     };
     reSynchronize(false);
-    EXPECT_EQ(user.asked.size(), 1);
+    EXPECT_THAT(user.asked, testing::SizeIs(1));
     EXPECT_EQ(desk.value(kInputFader, kFader, 0), 650);
 }
 

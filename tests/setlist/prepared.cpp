@@ -3,8 +3,6 @@
 
 #include "widgets/controls/labeldisplay.h"
 
-#include <gmock/gmock.h>
-
 namespace {
 
 // Scene 3 sounds and 4 is chosen. Then the console's user cuts scene 1: he goes on calling the current one 3,
@@ -79,7 +77,7 @@ TEST_F(PreparedScene, IsNoOtherWhenItIsGone) {
     choose(5);
     press("onoffStore");
     EXPECT_EQ(user.said, QStringList("TALVO V2|That has been removed meanwhile."));
-    EXPECT_EQ(user.asked.size(), 1);
+    EXPECT_THAT(user.asked, testing::SizeIs(1));
 }
 
 // Somebody else's scene is under the number of the one that sounds, which the list doesn't mark.
@@ -91,7 +89,7 @@ TEST_F(PreparedScene, IsAskedForAsLongAsTheCurrentOneIsGone) {
     user.answer = User::No;
     for (int times = 0; times < 2; ++times)
         for (const char* key : {"scene_store_btn", "scene_recall_btn"}) clickInMaster(key);
-    EXPECT_EQ(user.asked.size(), 4);
+    EXPECT_THAT(user.asked, testing::SizeIs(4));
     EXPECT_EQ(partOf(listWindow(), "currentEntry").accessibleName(), "CURRENT SCENE");
 }
 
@@ -108,9 +106,7 @@ TEST_F(PreparedScene, IsTheOneThatSoundsOnlyUnderItsNewNumber) {
             act();
             user.asked.clear();
             clickInMaster(key);
-            ASSERT_EQ(user.asked.size(), 1);
-            EXPECT_THAT(user.asked.front().toStdString(),
-                        testing::HasSubstr("The scene that sounds is #002 now."));
+            EXPECT_THAT(user.asked, testing::ElementsAre(textWith("The scene that sounds is #002 now.")));
         }
     user.answer = User::Yes;
     clickInMaster("scene_recall_btn");

@@ -1,6 +1,8 @@
 // The set list in its file and in its window, from one day to the next.
 #include "tests/setlist/fixture.h"
 
+#include <QProgressDialog>
+#include <QPushButton>
 #include <QTemporaryDir>
 
 namespace {
@@ -22,6 +24,18 @@ protected:
     }
     void save() { EXPECT_EQ(document().DSL_save(nullptr, 0), S_OK); }
     CorvanIMemAPIQObject& document() { return desk.api->document(); }
+    QByteArray content(const QString& name) const {
+        QFile file(folder.filePath(name));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+    // What the file held is still there, and the newest show has its name.
+    void saveAndFind(const QByteArray& before) {
+        user.proposed.clear();
+        save();
+        EXPECT_EQ(user.proposed, "");
+        EXPECT_TRUE(content("show (before the break).KTD") == before);
+        EXPECT_FALSE(content("show.KTD") == before);
+    }
 
     QTemporaryDir folder;
     int gain = 0;
@@ -30,7 +44,7 @@ protected:
 struct Fetch {
     const char* name;
     int kind, number; // stored at home, while the console is elsewhere
-    bool saved, keepsFile;
+    bool saved;
 };
 class Fetches : public Session, public testing::WithParamInterface<Fetch> {};
 
@@ -40,22 +54,18 @@ TEST_P(Fetches, NeverCostAnEntryOfTheFile) {
     store(c.kind, c.number);
     if (c.saved) save();
     consoleDoes("LibStr__", 9); // costs the file nothing
-    QFile(folder.filePath("show 2.KTD")).open(QIODevice::WriteOnly);
+    const QByteArray before = content("show.KTD");
     user.answer = UserDialogs::No; // to saving first
     reSynchronize(false);
-
-    user.proposed.clear();
-    user.file = folder.filePath("venue.KTD");
-    save();
-    EXPECT_EQ(QFileInfo(user.proposed).fileName().toStdString(), c.keepsFile ? "" : "show 3.KTD");
+    saveAndFind(before);
 }
 
 INSTANTIATE_TEST_SUITE_P(Of, Fetches,
-                         testing::Values(Fetch{"AReworkedScene", kSceneLibrary, 2, true, false},
-                                         Fetch{"ANewScene", kSceneLibrary, 3, true, false},
-                                         Fetch{"AReworkedCurve", kInputEQLibrary, 60, true, false},
-                                         Fetch{"AReworkedSceneThatWasGivenUp", kSceneLibrary, 2, false, true},
-                                         Fetch{"ANewSceneThatWasGivenUp", kSceneLibrary, 3, false, true}),
+                         testing::Values(Fetch{"AReworkedScene", kSceneLibrary, 2, true},
+                                         Fetch{"ANewScene", kSceneLibrary, 3, true},
+                                         Fetch{"AReworkedCurve", kInputEQLibrary, 60, true},
+                                         Fetch{"AReworkedSceneThatWasGivenUp", kSceneLibrary, 2, false},
+                                         Fetch{"ANewSceneThatWasGivenUp", kSceneLibrary, 3, false}),
                          [](const auto& each) { return each.param.name; });
 
 TEST_F(Session, KeepsItsFileWhenItsOwnChangesComeBack) {
@@ -70,12 +80,48 @@ TEST_F(Session, ThatIsOnlyAMixKeepsItInItsFile) {
     for (const int number : {1, 2}) entry(kSceneLibrary, number).setProperty("lib_clear", true);
     rest();
     save();
-    for (const bool replaced : {false, true}) {
+    const QByteArray before = content("show.KTD");
+    desk.api->leaveConsole();
+    desk.console.setValue({kInputFader, kFader, 0}, 321);
+    reSynchronize(false);
+    saveAndFind(before);
+}
+
+// The console's user has set up his monitors, and stored a scene that isn't here.
+TEST_F(Session, StoppedAmidAFetchHasOneScenesNumberTitleAndMix) {
+    const struct {
+        const char* stage;
+        const char* now;
+    } cases[] = {
+        {"Receiving Current Scene", "2  0"},
+        {"Receiving Current Program Change", "9 Gala 321"},
+        {"Receiving Scene", "9 Gala 321"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.stage);
         desk.api->leaveConsole();
-        desk.console.setValue({kSceneDateTime, 0, 0}, 2027); // which replaces nothing
-        if (replaced) desk.console.setValue({kInputFader, kFader, 0}, 321);
+        desk.console.setValue({kSetupSurrMonitor, kMonitorBusSolo, 0}, 1);
+        desk.console.setValue({kInputFader, kFader, 0}, 321);
+        desk.console.setValue({kBackupLibraryTitle, kTitle1, kSceneLibrary}, 0x47616C61);
+        consoleDoes("LibStr__", 9);
+        desk.fromConsole.become({.secondsPerByte = 1 / 20000.});
+        QTimer hand;
+        hand.callOnTimeout([&] {
+            auto* const progress = qobject_cast<QProgressDialog*>(QApplication::activeModalWidget());
+            if (progress && progress->labelText().startsWith(c.stage))
+                progress->findChild<QPushButton*>()->click();
+        });
+        hand.start(1);
         reSynchronize(false);
-        EXPECT_EQ(document().DSL_documentSaved(), !replaced);
+        hand.stop();
+        desk.fromConsole.become({});
+
+        const int scene = desk.value(kBackupLibrary, kLibLast, kSceneLibrary);
+        const QString title = entry(kSceneLibrary, scene).property("lib_live_title").toString().trimmed();
+        EXPECT_EQ(QString("%1 %2 %3").arg(scene).arg(title).arg(desk.value(kInputFader, kFader, 0)), c.now);
+        EXPECT_TRUE(document().DSL_documentDirty());
+        user.answer = UserDialogs::No;
+        ASSERT_EQ(document().DSL_loadFile(nullptr, folder.filePath("show.KTD")), S_OK);
     }
 }
 

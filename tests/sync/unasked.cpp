@@ -337,7 +337,8 @@ TEST(Unasked, ASessionStaysUnsavedUntilItsScenesHaveCome) {
             EXPECT_TRUE(document.DSL_documentDirty()) << unplugged;
             EXPECT_TRUE(desk.line("notice").starts_with("Scenes or presets are still to come"));
             EXPECT_EQ(document.DSL_discardCurrentDocument(nullptr, 0), E_ABORT);
-            EXPECT_TRUE(user.said.last().contains("\n\nScenes or presets are still to come"));
+            EXPECT_THAT(std::exchange(user.said, {}),
+                        testing::Contains(textWith("\n\nScenes or presets are still to come")));
         }
         desk.console.setSilent(false);
         desk.console.sayAlive();

@@ -4,12 +4,11 @@
 #include "utilities/container.h"
 #include "utilities/docusaveload.h"
 
-#include <gmock/gmock.h>
-
 #include <QApplication>
 #include <QDataStream>
 #include <QDir>
 #include <QFile>
+#include <QLabel>
 #include <QLineEdit>
 #include <QTemporaryDir>
 #include <QTest>
@@ -46,7 +45,6 @@ public:
         DSL_setDocumentDirty(false);
     }
     const char* DSL_applicationName() override { return "Editor"; }
-    Entries entries() const override { return {{{0, 1}, qHash(text.split(',').first())}}; }
 
     QByteArray text = "a show";
     bool changesMeanwhile = false;
@@ -68,6 +66,20 @@ protected:
     }
     QStringList files() const {
         return QDir(folder.path()).entryList(QDir::Files | QDir::Hidden, QDir::Name);
+    }
+
+    // In the real dialog.
+    static QString chooseToSave(const QString& proposed, const std::function<void(QLineEdit&)>& type = {}) {
+        QTimer hand;
+        hand.callOnTimeout([&] { // until the dialog has read the folder
+            QWidget* const dialog = QApplication::activeModalWidget();
+            if (!dialog) return;
+            auto* const name = dialog->findChild<QLineEdit*>("fileNameEdit");
+            if (type) type(*name);
+            QTest::keyClick(name, Qt::Key_Return);
+        });
+        hand.start(1);
+        return UserDialogs().fileToSave(nullptr, "", proposed, "", nullptr);
     }
 
     QTemporaryDir folder;
@@ -122,8 +134,7 @@ TEST_F(Documents, WhatIsStillBeingTypedBelongsToThem) {
     EXPECT_TRUE(content("show.KTD").contains("Overture"));
     ASSERT_TRUE(type("Finale"));
     EXPECT_EQ(document.DSL_discardCurrentDocument(nullptr, 0), E_ABORT);
-    EXPECT_THAT(user.said, testing::ElementsAre(testing::Truly(
-                               [](const QString& text) { return text.contains("Save changes to"); })));
+    EXPECT_THAT(user.said, testing::ElementsAre(textWith("Save changes to")));
 }
 
 TEST_F(Documents, AnExportLeavesNameAndState) {
@@ -152,20 +163,36 @@ TEST_F(Documents, ADateOrANameBehindADotIsNoExtension) {
 
 // Qt's dialog takes what stands between quotation marks for one of several names.
 TEST_F(Documents, ANameWithQuotationMarksStaysWhole) {
-    QTimer hand;
-    hand.callOnTimeout([] { // until the dialog has read the folder
-        QWidget* const dialog = QApplication::activeModalWidget();
-        if (!dialog) return;
-        auto* const name = dialog->findChild<QLineEdit*>("fileNameEdit");
-        name->clear();
-        QTest::keyClicks(name, "Gala\" 2");
-        QTest::keyClick(name, Qt::Key_Home);
-        QTest::keyClicks(name, "\"The ");
-        QTest::keyClick(name, Qt::Key_Return);
+    const QString chosen = chooseToSave(path("show.KTD"), [](QLineEdit& name) {
+        name.clear();
+        QTest::keyClicks(&name, "Gala\" 2");
+        QTest::keyClick(&name, Qt::Key_Home);
+        QTest::keyClicks(&name, "\"The ");
     });
-    hand.start(1);
-    const QString chosen = UserDialogs().fileToSave(nullptr, "", path("show.KTD"), "", nullptr);
     EXPECT_EQ(chosen, path("'The Gala' 2"));
+}
+
+// The stick with the show was pulled out.
+TEST_F(Documents, WithoutTheirFolderTheyKeepTheirName) {
+    QDir(folder.path()).mkdir("stick");
+    const QString show = path("stick/show.KTD");
+    EXPECT_EQ(chooseToSave(show), show);
+    QDir(path("stick")).removeRecursively();
+    EXPECT_EQ(chooseToSave(show), QDir::home().filePath("show.KTD"));
+}
+
+TEST_F(Documents, AMessageShowsEachNameAsItIs) {
+    QString shown;
+    QTimer::singleShot(0, [&] {
+        QWidget* const box = QApplication::activeModalWidget();
+        auto* const label = box->findChild<QLabel*>("qt_msgbox_label");
+        label->setTextInteractionFlags(Qt::TextSelectableByMouse);
+        label->setSelection(0, 9);
+        shown = label->selectedText();
+        box->close();
+    });
+    UserDialogs().warn(nullptr, "Editor", "show <b>.KTD");
+    EXPECT_EQ(shown, "show <b>.");
 }
 
 TEST_F(Documents, AFileOpenedInLowerCaseIsSavedToTheSameFile) {
@@ -210,9 +237,7 @@ TEST_F(Documents, AFailedSaveKeepsTheOldFileAndTellsTheUser) {
         EXPECT_EQ(content("show.KTD"), "old");
         EXPECT_THAT(files(), testing::ElementsAre("show.KTD"));
         EXPECT_TRUE(failing.DSL_documentDirty());
-        ASSERT_EQ(user.said.size(), 1);
-        EXPECT_TRUE(user.said[0].startsWith("Editor|" + QString(c.message).arg(name)))
-            << user.said[0].toStdString();
+        EXPECT_THAT(user.said, testing::ElementsAre(textWith("Editor|" + QString(c.message).arg(name))));
     }
 }
 
@@ -271,15 +296,15 @@ TEST_F(Documents, OverwritingIsAskedForAndGivingUpChangesNothing) {
     user.answers = {UserDialogs::No};
     EXPECT_EQ(document.DSL_save(nullptr, 0), E_ABORT);
     EXPECT_EQ(content("show.KTD"), "old");
-    EXPECT_EQ(user.said[0], "Overwrite File?|A file called " + path("show.KTD") +
-                                " already exists. Do you want to overwrite it?");
+    EXPECT_EQ(user.said, QStringList("Overwrite File?|A file called " + path("show.KTD") +
+                                     " already exists. Do you want to overwrite it?"));
     // A library may have been saved under that name.
     CMwtDataEncoder effects;
     effects.Start(QByteArray("desk"), 0x34);
     put("show.KTD", effects.End());
     user.answers = {UserDialogs::No, UserDialogs::Yes};
     EXPECT_EQ(document.DSL_save(nullptr, 0), E_ABORT);
-    EXPECT_TRUE(user.said[1].endsWith("\n\nIt holds: Effect Library")) << user.said[1].toStdString();
+    EXPECT_THAT(user.said, testing::Contains(textWith("\n\nIt holds: Effect Library")));
     EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
 
     // Neither does giving up "save as".
@@ -329,7 +354,7 @@ TEST_F(Documents, WorkThatOthersSavedMeanwhileIsNotLostUnasked) {
     EXPECT_TRUE(content("show.KTD").contains("theirs"));
     EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
     EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
-    EXPECT_EQ(user.said.size(), 2);
+    EXPECT_THAT(user.said, testing::SizeIs(2));
     QFile::remove(path("show.KTD"));
     EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
 }
@@ -364,7 +389,7 @@ TEST_F(Documents, AsLongAsNothingIsLoadedTheOldDocumentStays) {
     }
 }
 
-TEST_F(Documents, ContentsFromElsewhereNeverGoOverTheFile) {
+TEST_F(Documents, ContentsFromElsewhereLeaveTheFileBesideTheNewOne) {
     user.file = path("show.KTD");
     document.DSL_save(nullptr, 0);
     const QByteArray prepared = content("show.KTD");
@@ -385,29 +410,23 @@ TEST_F(Documents, ContentsFromElsewhereNeverGoOverTheFile) {
     replaceBy("a show"); // the changes are still there, and so is the offer
     EXPECT_TRUE(document.DSL_documentDirty() && document.DSL_documentSaved());
 
+    // The newest show keeps the name.
     user.answers = {UserDialogs::Yes};
-    replaceBy("blank");
+    replaceBy("the venue's");
+    EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    EXPECT_EQ(user.fileDialogs, 1);
+    EXPECT_TRUE(content("show.KTD").contains("the venue's"));
+    EXPECT_EQ(content("show (before the break).KTD"), prepared);
+
+    // Unless only a part of it came.
+    const QByteArray whole = content("show.KTD");
+    const auto half = [&] { return document.DSL_setDocumentDirty(true), E_FAIL; };
+    EXPECT_EQ(document.DSL_replaceContents(nullptr, half), E_FAIL);
     EXPECT_TRUE(document.DSL_documentName().startsWith("Untitled"));
     user.answers = {UserDialogs::No};
     EXPECT_EQ(document.DSL_save(nullptr, 0), E_ABORT);
     EXPECT_EQ(user.proposed, path("show 2.KTD"));
-    EXPECT_EQ(content("show.KTD"), prepared);
-
-    // What goes on with the show goes into its file.
-    user.answers = {UserDialogs::No};
-    document.DSL_loadFile(nullptr, path("show.KTD"));
-    replaceBy("a show, played");
-    EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
-    EXPECT_TRUE(content("show.KTD").contains("played"));
-    user.file = path("copy.KTD");
-    document.DSL_saveAs(nullptr, 0);
-    document.DSL_saveAs(nullptr, 0);
-    EXPECT_EQ(user.proposed, path("copy.KTD"));
-
-    // Unless only a part of it came.
-    const auto half = [&] { return document.DSL_setDocumentDirty(true), E_FAIL; };
-    EXPECT_EQ(document.DSL_replaceContents(nullptr, half), E_FAIL);
-    EXPECT_FALSE(document.DSL_documentSaved());
+    EXPECT_EQ(content("show.KTD"), whole);
 }
 
 TEST_F(Documents, AFileThatEndsEarlyIsAFailure) {

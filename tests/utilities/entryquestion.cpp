@@ -1,8 +1,6 @@
 #include "utilities/entryquestion.h"
 #include "tests/utilities/scripteddialogs.h"
 
-#include <gtest/gtest.h>
-
 #include <QWidget>
 
 // After a break the console may store another mix than is shown here. The user hears that before STORE, even
@@ -105,7 +103,7 @@ TEST(EntryQuestion, AsksAgainWhenTheConsoleHoldsAnotherThanItHasNamed) {
         QWidget window;
         const auto place = [&] { return std::vector{user.said.isEmpty() ? c.asked : c.now}; };
         EXPECT_TRUE(confirmEntryAct(&window, c.act, "Go on?", false, place));
-        EXPECT_EQ(user.said.size(), c.questions);
+        EXPECT_THAT(user.said, testing::SizeIs(c.questions));
     }
 }
 
@@ -117,6 +115,7 @@ TEST(EntryQuestion, NamesWhatHasComeToOneOfSeveralPlacesMeanwhile) {
         same{.number = 11, .record = "Ours", .title = "Amen"};
     const auto places = [&] { return std::vector{user.said.isEmpty() ? empty : taken, same}; };
     EXPECT_TRUE(confirmEntryAct(&window, EntryAct::Store, "Go on?", true, places));
-    ASSERT_EQ(user.said.size(), 2);
-    EXPECT_TRUE(user.said.back().contains("That has changed meanwhile: #010 \"Taufe\".\n\n2 of 2 hold"));
+    EXPECT_THAT(user.said,
+                testing::ElementsAre(testing::_,
+                                     textWith("That has changed meanwhile: #010 \"Taufe\".\n\n2 of 2 hold")));
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tests/textwith.h"
 #include "utilities/userdialogs.h"
 
 #include <QStringList>

@@ -196,9 +196,10 @@ TEST_F(MasterWindow, AsksBeforeItStoresWhereTheConsoleMayHoldAnother) {
     };
     const QStringList asked =
         questionsDuring([&] { in<QAbstractButton>("scene_store_btn").click(); }, {storeThereAndAgree, no});
-    ASSERT_EQ(asked.size(), 2);
-    EXPECT_TRUE(asked[0].contains("The console may hold another entry there") && !asked[0].contains("empty"));
-    EXPECT_TRUE(asked[1].contains("Theirs"));
+    EXPECT_THAT(asked,
+                testing::ElementsAre(testing::AllOf(textWith("The console may hold another entry there"),
+                                                    testing::Not(textWith("empty"))),
+                                     textWith("Theirs")));
 }
 
 } // namespace

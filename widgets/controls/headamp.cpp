@@ -49,7 +49,6 @@ void HeadAmpLink::connectTo(IMemAPI& api, int channel) {
             follow(*m_setups.emplace_back(std::make_unique<CSimpleNotifier>()), address);
         }
     }
-    const QSignalBlocker quiet(this);
     api.MAPI_bindProxy(&m_patch, channel);
     for (const auto& notifier : m_setups) api.MAPI_bindProxy(notifier.get(), 0);
 

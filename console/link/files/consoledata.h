@@ -12,9 +12,6 @@
 class CCollectionBase;
 class CMixerMemory;
 
-// The answer about a file that isn't for the console.
-inline constexpr Result kOtherKind = -7;
-
 // The memory's records as a file holds them: a console file has settings, scenes and libraries, a user key
 // file what belongs to one user of the console. All operations run under the API lock.
 class ConsoleData {
