@@ -399,7 +399,9 @@ void Comparer::failed(const SharedItem& item, unsigned before) {
             return ledger.proven(item, before, Clock::now()); // an older console doesn't know every value
         return ledger.name(item, before, Clock::now());
     }
-    agreement.messageLost();
+    // A bad cable loses one after the other. Amid the look that this has caused, none begins it anew but the
+    // whole mix: in all the time that it takes, more may have got lost.
+    if (!ledger.isLookingAtAll() || item == SharedItem(kMix)) agreement.messageLost();
     ledger.failed(item, Clock::now());
 }
 

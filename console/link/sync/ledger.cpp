@@ -391,6 +391,12 @@ bool Ledger::isTouched(const SharedItem& item) const {
     return found != items.end() && found->second.touchedAt != Time();
 }
 
+bool Ledger::isLookingAtAll() const {
+    return std::ranges::any_of(items, [](const auto& each) {
+        return each.second.open && each.second.touchedAt == Time() && !isEntry(each.first);
+    });
+}
+
 // ---- What comes next
 
 // Opens and returns the records of which so many values were touched that it takes less to ask for the whole.

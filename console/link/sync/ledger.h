@@ -131,6 +131,7 @@ public:
     // Whether anything is known to have happened to the item since it was proven.
     bool isTouched(const SharedItem& item) const;
     bool mixIsProven() const { return openInMix == 0; }
+    bool isLookingAtAll() const; // of the mix, also at what nobody has touched
     bool allIsProven() const { return openInMix == 0 && openEntries == 0; }
     bool isNamed(const SharedItem& item) const {
         return namedInMix.contains(item) || namedEntries.contains(item);
