@@ -408,7 +408,7 @@ void Comparer::failed(const SharedItem& item, unsigned before) {
     }
     // A bad cable loses one after the other. Amid the look that this has caused, none begins it anew but the
     // whole mix: in all the time that it takes, more may have got lost.
-    if (!agreement.hasMissed() || item == SharedItem(kMix)) agreement.messageLost();
+    if (!ledger.isLookingAtAll() || item == SharedItem(kMix)) agreement.messageLost();
     ledger.failed(item, Clock::now());
 }
 
