@@ -96,6 +96,7 @@ void CorvanIMemAPI::switchOnline(unsigned set, unsigned clear) {
     recalledValues().forgetAll();
     if (before) {
         heldTurns().consoleHasGone();
+        movingFaders().consoleHasGone();
     } else {
         wasWanted ? libraryLink().forgetStores() : libraryLink().forgetUndo();
         mixOvertaken(); // nobody knows what has become of it there meanwhile
