@@ -52,7 +52,7 @@ public:
     bool isMissing() const override { return is("lib_missing"); }
     QString titleThere() const override { return value("lib_title_there").toString(); }
     int undoneEntries() const override { return value("lib_undo_entries").toInt(); }
-    bool hasUndo() const override { return is("lib_has_undo"); }
+    QString undoText() const override { return value("lib_undo_text").toString(); }
 
     bool columnHasText(int column, int) const override;
     QString columnText(int column, bool) const override;

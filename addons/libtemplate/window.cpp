@@ -438,7 +438,7 @@ void CLibTemplate::showPlates() {
     const CPairedListWidge* const list = activeList();
     if (!list) { // the user has gone on to another window
         console.list->disableAllButtons();
-        undo->setEnabled(console.list->isUndoAvailable(true));
+        console.list->showUndo();
     }
     const CListWidge::Rows rows = list ? list->selectedItems() : CListWidge::Rows();
     const QString place = destination.place(kind.number, *memory());

@@ -32,6 +32,8 @@ using NS_Utilities::TDocuSaveLoad;
 
 namespace {
 
+constexpr char notDone[] = "Nothing was done, as the console didn't answer. Is the cable to it plugged in?";
+
 constexpr Result wrongPassword = -664, busyStarting = -665, busy = -666;
 
 QString adviceFor(Result code, bool ended) {
@@ -250,6 +252,7 @@ bool AskUser2Sync::mayStart() {
 void AskUser2Sync::handle_onlineChanged(bool) {
     if (shown || selection) return;
     if (!consoleAnswers(*memory())) {
+        if (okRests && news.isEmpty()) news = notDone;
         look.reset();
         okRests.reset();
         there = {};
@@ -309,7 +312,7 @@ void AskUser2Sync::accept() {
             (!needsMix || (asksForMix ? seen : there).hasMix) && (!withLibraries || seen.entries || isOld);
         const LibraryEntries more = without(loss().value_or(LibraryEntries()), named);
         if (isAnswered && more.empty() && (!needsMix || thereIsAMix())) return QDialog::accept();
-        news = !isAnswered ? "Nothing was done, as the console didn't answer. Is the cable to it plugged in?"
+        news = !isAnswered    ? notDone
                : more.empty() ? "There is news since OK was pressed." // or it is known only now
                               : QString("New since OK was pressed: %1.").arg(listOf(more));
         // The second half of a double click means what stood there before.
@@ -360,24 +363,23 @@ std::optional<LibraryEntries> AskUser2Sync::loss() const {
                                   : without(here, without(*there.entries, others));
 }
 
-// Whether both have entries of which nobody knows if they are the same.
-bool AskUser2Sync::mayDiffer() const {
+// What both have under the same number, and nobody knows if it is the same.
+LibraryEntries AskUser2Sync::uncompared() const {
     const auto isUnknown = [linked = isLinked(*memory())](const QObject& entry) {
         return isUsed(entry) && (!linked || entry.property("lib_unsure").toBool());
     };
     const LibraryEntries unknown = without(entriesIn(*memory(), isUnknown), othersThere());
-    return without(unknown, *there.entries) != unknown;
+    return without(unknown, without(unknown, *there.entries));
 }
 
 QString AskUser2Sync::consequence() const {
     if (comesAnyway()) return comingTo(*memory());
     const bool sends = toConsole->isChecked(), withLibraries = libraries->isChecked();
     QStringList told;
+    if (!news.isEmpty()) told << news;
     if (!consoleAnswers(*memory()))
         told << "No answer from the console.";
-    else if (!news.isEmpty())
-        told << news;
-    else if (okRests)
+    else if (okRests && news.isEmpty())
         told << "Looking at the console once more.";
     // Without what leads to this question.
     if (QString why = memory()->MAPI_qself()->property("difference").toString().section(": ", 0, 0);
@@ -393,7 +395,9 @@ QString AskUser2Sync::consequence() const {
         told << QString("Which scenes %1 loses isn't known yet.").arg(sends ? "the console" : "this session");
     else if (!lost->empty())
         told << QString(sends ? "The console loses %1." : "This session loses %1.").arg(listOf(*lost));
-    if (withLibraries && there.entries && mayDiffer()) told << "Entries under the same number may differ.";
+    if (const auto entries = withLibraries && there.entries ? uncompared() : LibraryEntries();
+        !entries.empty())
+        told << QString("Not compared yet, so they may differ: %1.").arg(listOf(entries));
     const auto replacedEntries = [&] {
         return sends ? there.entries : std::optional(entriesIn(*memory(), isUsed));
     };
@@ -407,7 +411,7 @@ QString AskUser2Sync::consequence() const {
     if (sends) return (told << "Nothing takes that back.").join('\n');
     const TDocuSaveLoad* const session = sessionOf(*memory());
     if (session && session->DSL_documentSaved())
-        told << QString("The file %1 stays as it is.").arg(nameHere());
+        told << QString("The next save keeps the file %1 beside the new one.").arg(nameHere());
     if (session && session->DSL_documentDirty()) told << "What isn't saved yet can be saved first.";
     return told.join('\n');
 }
@@ -431,7 +435,7 @@ Result AskUser2Sync::fetch() {
         if (mayBeLost || (!wereApart && areApart(api))) {
             UserDialogs::current().hint(mayBeLost ? "Nothing was fetched: the console may have lost its mix"
                                                   : "Nothing was fetched: the status line tells why");
-            return E_ABORT;
+            return S_OK; // what is here is whole, and keeps its file
         }
         const bool comesByItself = !(api.MAPI_online() & Online::Wanted) && !self->libraries->isChecked();
         if (!comesByItself) return self->transfer(false);

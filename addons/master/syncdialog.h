@@ -60,7 +60,7 @@ private:
     QString consequence() const;
     std::optional<LibraryEntries> loss() const;
     LibraryEntries othersThere() const;
-    bool mayDiffer() const;
+    LibraryEntries uncompared() const;
     QString nameHere() const;
 
     // The transfer that it leads to

@@ -14,6 +14,7 @@
 #include <QAbstractButton>
 #include <QDir>
 #include <QFileDialog>
+#include <QFileInfo>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
@@ -181,7 +182,9 @@ int answerTo(QWidget* parent, const QString& title, const QString& text,
 }
 
 QString PatchList::folder(const QString& caption, const QString& first, const QString& second) {
-    const QString start = !first.isEmpty() ? first : !second.isEmpty() ? second : QDir::currentPath();
+    QString start = QDir::currentPath();
+    for (const QString& last : {second, first})
+        if (QFileInfo(last).isDir()) start = last; // it may have gone, such as with a stick
     return QFileDialog::getExistingDirectory(this, caption, start);
 }
 

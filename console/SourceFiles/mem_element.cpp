@@ -1,6 +1,7 @@
 #include "console/SourceFiles/mem_element.h"
 
 #include "console/SourceFiles/mem_mixer.h"
+#include "console/SourceFiles/rules/mirrors.h"
 #include "console/SourceFiles/rules/shorttext.h"
 #include "console/SourceFiles/storedvalue.h"
 
@@ -227,6 +228,7 @@ int CElement::SetValueList(int parameter, std::span<const IndexedValue> values, 
 
 // Titles, comments and triggers are no edits of the mix, nor is what the memory works out by itself.
 bool CElement::EditsScene(int parameter) const {
+    if (isWorkedOut(number, parameter)) return false;
     switch (number) {
     case kSceneReserved:
     case kSceneComment:
@@ -243,7 +245,7 @@ bool CElement::EditsScene(int parameter) const {
     case kStereoEQ:
         return parameter != kEQFlat;
     case kEffect:
-        return parameter > kTitle4 && parameter != kEffectUtility;
+        return parameter > kTitle4;
     default:
         return true;
     }

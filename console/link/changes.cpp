@@ -100,9 +100,8 @@ Result CorvanIMemAPI::setAsAct(const ParamAddress& at, const ParamAddress& calle
                                unsigned changeKinds, int transmit) {
     // The value shown may be far from the one that sounds. Only typed and chosen values don't depend on it.
     if (undo.isTurning() && agreement().isLeftDifferent(at)) {
-        documentObject->tellLeftOut(
-            QStringLiteral("%1 stays as it is: the console has a value there that this editor can't follow")
-                .arg(settingName(atChannel(called, at))));
+        documentObject->tellThatItStays(settingName(atChannel(called, at)),
+                                        "the console has a value there that this editor can't follow");
         return E_FAIL;
     }
     Result result = S_OK;

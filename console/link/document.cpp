@@ -133,6 +133,16 @@ void CorvanIMemAPIQObject::savedAs(const QString& name) {
 }
 
 void CorvanIMemAPIQObject::tellLeftOut(const QString& what) { leftOut = {what, Clock::now()}; }
+
+void CorvanIMemAPIQObject::tellThatItStays(const QString& setting, const char* why) {
+    const bool isRead = Clock::now() > leftOut.at + api.times.notice;
+    QStringList all = isRead ? QStringList() : leftOut.settings;
+    if (!all.contains(setting)) all << setting;
+    const auto text =
+        all.size() == 1 ? QStringLiteral("%1 stays as it is: %2") : QStringLiteral("%1 stay as they are: %2");
+    leftOut = {text.arg(all.join(", "), QLatin1String(why)), Clock::now(), all};
+}
+
 void CorvanIMemAPIQObject::tellLacking(const QString& what) { lacking = {what, Clock::now()}; }
 
 // The console has said which model it is. This is told under the API lock, where no window may be opened.

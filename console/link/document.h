@@ -54,6 +54,8 @@ public:
     void tellFailure(const QString& what, Result why);
     // Names the changes that undo has left out; nothing when it was complete. Under the lock.
     void tellLeftOut(const QString& what);
+    // Names settings that weren't turned, all of them until something else is told. Under the lock.
+    void tellThatItStays(const QString& setting, const char* why);
     // Names what a file lacks. Under the lock.
     void tellLacking(const QString& what);
 
@@ -119,6 +121,7 @@ private:
     struct Told {
         QString text;
         std::chrono::steady_clock::time_point at{};
+        QStringList settings{}; // that it names
     };
     // Under the lock
     Told leftOut, lacking, olderKept;

@@ -137,7 +137,9 @@ bool HeldTurns::holds(const Act& act) {
 bool HeldTurns::awaitsConsole(const Act& act) {
     const bool isMissed =
         api.MAPI_online() & Online::Wanted && api.agreement().stands() == Standing::Interrupted;
-    if (!isMissed || act.move.kind == HeldMoves::Move::Typed) return false;
+    const bool isTyped = act.move.kind == HeldMoves::Move::Typed;
+    if (isTyped) std::erase_if(turns, [&](const Turn& each) { return each.act.at == act.at; });
+    if (isTyped || !isMissed) return false;
     Turn* turn = find(act.at);
     if (!turn) turn = &turns.emplace_back(begin(act));
     turn->act = act;
@@ -203,8 +205,7 @@ bool HeldTurns::takeBack() {
 }
 
 void HeldTurns::tellThatItStays(const Turn& turn, const char* why) const {
-    api.document().tellLeftOut(
-        QStringLiteral("%1 stays as it is: %2").arg(settingName(atChannel(turn.act)), QLatin1String(why)));
+    api.document().tellThatItStays(settingName(atChannel(turn.act)), why);
 }
 
 // ---- The console's answers
@@ -241,7 +242,8 @@ void HeldTurns::dropInTime() {
 
 void HeldTurns::dropLate() {
     if (!api.fullyOnline())
-        for (const Turn& alone : std::exchange(turns, {})) finish(alone);
+        for (Turn& alone : std::exchange(turns, {}))
+            if (follows(alone)) finish(alone);
     for (Turn& each : turns)
         if (each.moves.forgetBefore(Clock::now() - api.times.heldTurn))
             tellThatItStays(each, "the console has yet to answer");

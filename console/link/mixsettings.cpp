@@ -14,13 +14,10 @@ bool isSetting(const ParamAddress& at) {
                        module == kBackupLibraryExtra || module == kBackupEffectLibrary;
     // A value that mirrors another one may be older than that.
     const bool mirrors = mirroredBy(module) || module == kBackupInputHA;
-    const bool workedOut =
-        module == kDCAAssignNum || module == kRP_Input_Fader ||
-        (module == kGEQ && (parameter == kAvailableBandsL || parameter == kAvailableBandsR)) ||
-        (module == kEffect && parameter == kEffectUtility);
     // Values that the console isn't told follow from those that it is told.
-    return !noted && !mirrors && !workedOut && ElementDesc[module].trackedKinds & Change::Console &&
-           ownerOf(module, parameter) == Owner::Both && !isTrigger(module, parameter);
+    return !noted && !mirrors && !isWorkedOut(module, parameter) &&
+           ElementDesc[module].trackedKinds & Change::Console && ownerOf(module, parameter) == Owner::Both &&
+           !isTrigger(module, parameter);
 }
 
 namespace {

@@ -26,7 +26,7 @@ struct LibraryRow : CListWidgeItem {
     bool isValid() const override { return !record.isEmpty(); }
     bool isReadOnly() const override { return readOnly; }
     bool isProtected() const override { return guarded; }
-    bool hasUndo() const override { return undoable; }
+    QString undoText() const override { return undoable ? "Takes back: RECALL of %1" : ""; }
     bool columnHasText(int, int) const override { return true; }
     QString columnText(int column, bool) const override {
         ++reads;

@@ -166,20 +166,17 @@ TEST_F(ListTest, KeepsTheUndoStepsOfWhoeverSaysNo) {
     row(7).undoable = true;
     row(2).record.clear();
     select({1, 2});
-    user.answers = {UserDialogs::No, UserDialogs::No, UserDialogs::No};
+    user.answers = {UserDialogs::No, UserDialogs::No, UserDialogs::Yes};
     list->Store();
     list->Recall();
-    EXPECT_EQ(user.said,
-              (QStringList{
-                  "Confirmation|Store to Scene #001?\n\n\"Title\" there is replaced by the mix as it is now.",
-                  "Confirmation|Store to Scene #002?\n\nIt is empty now.",
-                  "Confirmation|Recall from Scene #001?"}));
     EXPECT_TRUE(row(7).undoable);
-    user.answers = {UserDialogs::No, UserDialogs::Yes};
+    EXPECT_EQ(row(1).stores + row(2).stores, 0);
     list->Store();
-    EXPECT_EQ(row(1).stores, 0);
-    EXPECT_EQ(row(2).stores, 1);
     EXPECT_FALSE(row(7).undoable);
+    EXPECT_EQ(row(1).stores + row(2).stores, 2);
+    const QString store =
+        "Confirmation|Store to multiple locations\n\n1 of 2 hold entries now, which are replaced.";
+    EXPECT_EQ(user.said, (QStringList{store, "Confirmation|Recall from Scene #001?", store}));
 }
 
 TEST_F(ListTest, ClearsAndProtects) {

@@ -1,32 +1,28 @@
-// Time flies as soon as all threads of the program wait, and hardly passes while one of them works. So an
-// evening beside a slow cable takes no longer than the work in it, and nothing is given up only because the
-// machine is busy.
+// Time stands still while a thread of the program works, and flies as soon as all of them wait. So an evening
+// beside a slow cable takes no longer than the work in it, and nothing is given up only because the machine
+// is busy. Only one thread works at a time, and which is the next is up to dice that always fall the same
+// way: so an evening can be played again, together with all that crossed in it.
 //
 // The program has these functions in place of the system's, and so have its libraries. Other programs don't
 // wait along, so it must not wait for any. Nor can it have the thread sanitizer, which sees only half of Qt's
-// locks. A wait of another kind, such as for a mutex or for the end of a thread, counts as work.
+// locks.
 #include <dlfcn.h>
+#include <linux/futex.h>
 #include <poll.h>
 #include <pthread.h>
 #include <sys/eventfd.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <chrono>
+#include <cstdarg>
 #include <cstdint>
+#include <cstdlib>
 #include <ctime>
-#include <memory>
-#include <mutex>
 #include <vector>
-
-// The function that one here has replaced
-#define SYSTEMS(name)                                                                                        \
-    ([] {                                                                                                    \
-        static const auto found = reinterpret_cast<decltype(&::name)>(dlsym(RTLD_NEXT, #name));              \
-        return found;                                                                                        \
-    }())
 
 namespace {
 
@@ -35,134 +31,157 @@ using Time = std::chrono::nanoseconds;
 constexpr Time never = Time::max();
 constexpr timespec atOnce{};
 
-Time of(const timespec& time) { return std::chrono::seconds(time.tv_sec) + Time(time.tv_nsec); }
-
-Time bySystem(clockid_t clock) {
-    timespec time;
-    SYSTEMS(clock_gettime)(clock, &time);
-    return of(time);
-}
-
-std::atomic<Time> flown{24h}; // as if the computer had been started yesterday
-
-Time now() { return bySystem(CLOCK_MONOTONIC) / 20 + flown.load(); }
-
-// When a clock will show that
-Time when(clockid_t clock, const timespec& time) {
-    return clock == CLOCK_REALTIME ? now() + of(time) - bySystem(clock) : of(time);
-}
-
-struct Wait {
-    Time due = never;
-    const void* condition = nullptr;
-    std::vector<pollfd> files{}; // the last one is there to end the wait
-    bool isLate = false;
-    std::atomic<int> isOver = false;
+// The functions that those at the end have replaced
+struct System {
+#define SYSTEMS(name) decltype(&::name) name = reinterpret_cast<decltype(&::name)>(dlsym(RTLD_NEXT, #name))
+    SYSTEMS(clock_gettime);
+    SYSTEMS(ppoll);
+    SYSTEMS(pthread_create);
+    SYSTEMS(pthread_join);
+    SYSTEMS(pthread_mutex_trylock);
+    SYSTEMS(pthread_mutex_unlock);
+    SYSTEMS(syscall);
+#undef SYSTEMS
 };
-
-std::mutex guard;             // of all that follows
-int awake = 1;                // threads
-std::vector<Wait*>& waits() { // some last until the program has ended
-    static auto& all = *new std::vector<Wait*>;
+const System& system() {
+    static const System all;
     return all;
 }
 
-void end(Wait& wait) {
-    std::erase(waits(), &wait);
-    ++awake; // though it may take long to get a processor
-    wait.isOver = true;
+Time of(const timespec& time) { return std::chrono::seconds(time.tv_sec) + Time(time.tv_nsec); }
+
+// Who waits is ready to go on when it's due, when somebody calls or when a file is ready, whichever comes
+// first.
+struct Thread {
+    Time due{};
+    const void* call = nullptr;
+    pollfd* files = nullptr;
+    nfds_t fileCount = 0;
+    bool isCalled = false;
+    int hasTurn = false;
+};
+
+// All this belongs to the thread that has its turn.
+constinit Time flown = 24h; // as if the computer had been started yesterday
+constinit Thread first;
+constinit thread_local Thread* self = &first;
+std::vector<Thread*>& waiting() { // some wait until the program has ended
+    static auto& all = *new std::vector<Thread*>;
+    return all;
+}
+std::vector<pthread_t>& running() {
+    static auto& all = *new std::vector<pthread_t>;
+    return all;
+}
+std::uint32_t dice() {
+    static std::uint32_t last = 1;
+    last ^= last << 13;
+    last ^= last >> 17;
+    return last ^= last << 5;
 }
 
-void wake(Wait& wait) {
-    end(wait);
-    wait.isOver.notify_one();
-    if (!wait.files.empty()) eventfd_write(wait.files.back().fd, 1);
+// Each look takes some time, for those who look until it is late.
+Time now() { return flown += 1us; }
+
+bool isReady(const Thread& each) {
+    return each.isCalled || each.due <= flown ||
+           (each.files && system().ppoll(each.files, each.fileCount, &atOnce, nullptr) != 0);
 }
 
-void wakeAllDue() {
-    const Time time = now();
-    for (Wait* const each : std::vector(waits())) {
-        if (each->due > time) continue;
-        each->isLate = true;
-        wake(*each);
+Thread& next() {
+    for (std::vector<Thread*> ready;;) {
+        std::ranges::copy_if(waiting(), std::back_inserter(ready),
+                             [](Thread* each) { return isReady(*each); });
+        if (!ready.empty()) {
+            Thread* const chosen = ready[dice() % ready.size()];
+            std::erase(waiting(), chosen);
+            return *chosen;
+        }
+        flown = (*std::ranges::min_element(waiting(), {}, &Thread::due))->due;
+        if (flown != never) continue;
+        static constexpr char text[] = "Every thread waits for ever.\n";
+        system().syscall(SYS_write, STDERR_FILENO, text, sizeof text - 1);
+        std::abort();
     }
 }
 
-void fly() {
-    Time next = never;
-    for (Wait* const each : waits()) {
-        std::vector<pollfd>& files = each->files;
-        const bool goesOn = !files.empty() && SYSTEMS(ppoll)(files.data(), files.size(), &atOnce, nullptr);
-        if (goesOn) return;
-        next = std::min(next, each->due);
+void giveTurn(Thread& to) {
+    std::atomic_ref(to.hasTurn) = true;
+    system().syscall(SYS_futex, &to.hasTurn, FUTEX_WAKE_PRIVATE, 1, nullptr, nullptr, 0);
+}
+
+void awaitTurn() {
+    const std::atomic_ref hasTurn(self->hasTurn);
+    while (!hasTurn.exchange(false))
+        system().syscall(SYS_futex, &self->hasTurn, FUTEX_WAIT_PRIVATE, 0, nullptr, nullptr, 0);
+}
+
+// Whether somebody has called
+bool wait(Time due, const void* call = nullptr, pollfd* files = nullptr, nfds_t fileCount = 0) {
+    *self = {due, call, files, fileCount};
+    waiting().push_back(self);
+    if (Thread& other = next(); &other != self) giveTurn(other), awaitTurn();
+    return self->isCalled;
+}
+
+int call(const void* which, std::size_t atMost = SIZE_MAX) {
+    int called = 0;
+    for (Thread* const each : waiting()) {
+        if (each->call != which || each->isCalled || !atMost) continue;
+        each->isCalled = true;
+        --atMost;
+        ++called;
     }
-    if (next != never) flown = flown.load() + std::max(next - now(), 0ns);
+    return called;
 }
 
-void fallAsleep() {
-    if (--awake == 0) fly();
-    wakeAllDue();
-}
-
-void begin(Wait& wait) {
-    const std::lock_guard lock(guard);
-    waits().push_back(&wait);
-    fallAsleep();
-}
-
-void await(Wait& wait) {
-    wait.isOver.wait(false);
-    const std::lock_guard lock(guard); // whoever has ended it still looks at it
-}
-
-int sleepUntil(Time due) {
-    Wait wait{.due = due};
-    begin(wait);
-    await(wait);
-    return 0;
+// When a clock will show that
+Time when(clockid_t clock, const timespec& time) {
+    if (clock != CLOCK_REALTIME) return of(time);
+    timespec today;
+    system().clock_gettime(clock, &today);
+    return now() + of(time) - of(today);
 }
 
 int waitFor(pthread_cond_t* condition, pthread_mutex_t* mutex, Time due) {
-    Wait wait{.due = due, .condition = condition};
-    begin(wait);
     pthread_mutex_unlock(mutex);
-    await(wait);
+    const bool isCalled = wait(due, condition);
     pthread_mutex_lock(mutex);
-    return wait.isLate ? ETIMEDOUT : 0;
+    return isCalled ? 0 : ETIMEDOUT;
 }
 
-int tell(const pthread_cond_t* condition, std::size_t atMost) {
-    const std::lock_guard lock(guard);
-    for (Wait* const each : std::vector(waits())) {
-        if (each->condition != condition) continue;
-        wake(*each);
-        if (--atMost == 0) break;
-    }
-    return 0;
+long waitForWord(const int* word, int operation, int value, const timespec* time) {
+    if (*word != value) return errno = EAGAIN, -1;
+    const bool isUntil = operation == FUTEX_WAIT_BITSET;
+    return wait(!time ? never : isUntil ? of(*time) : now() + of(*time), word) ? 0 : (errno = ETIMEDOUT, -1);
 }
 
-// For those who wait while somebody works for long
-void* watch(void*) {
-    constexpr timespec pause{0, 1'000'000};
-    for (;;) {
-        SYSTEMS(nanosleep)(&pause, nullptr);
-        const std::lock_guard lock(guard);
-        wakeAllDue();
+// A thread has come to its end when all that it kept for itself is gone, too.
+void end(void* thread);
+pthread_key_t lastOfAll() {
+    static const pthread_key_t key = [] {
+        pthread_key_t made;
+        pthread_key_create(&made, end);
+        return made;
+    }();
+    return key;
+}
+void end(void* thread) {
+    if (self->due != never) { // others may still come in this round
+        self->due = never;
+        pthread_setspecific(lastOfAll(), thread);
+        return;
     }
+    std::erase(running(), pthread_self());
+    call(reinterpret_cast<const void*>(pthread_self()));
+    delete self;
+    giveTurn(next());
 }
 
-[[maybe_unused]] const int watching = [] {
-    pthread_t thread;
-    return SYSTEMS(pthread_create)(&thread, nullptr, watch, nullptr);
-}();
-
-struct Thread {
-    void* (*const run)(void*);
-    void* const with;
-    ~Thread() {
-        const std::lock_guard lock(guard);
-        fallAsleep();
-    }
+struct Start {
+    void* (*run)(void*);
+    void* with;
+    Thread* thread;
 };
 
 } // namespace
@@ -170,31 +189,52 @@ struct Thread {
 extern "C" {
 
 int pthread_create(pthread_t* id, const pthread_attr_t* how, void* (*run)(void*), void* with) {
-    std::unique_lock lock(guard);
-    ++awake;
-    lock.unlock();
-    std::unique_ptr<Thread> thread(new Thread{run, with});
     const auto start = [](void* given) {
-        const std::unique_ptr<Thread> thread(static_cast<Thread*>(given));
-        return thread->run(thread->with);
+        const Start start = *static_cast<Start*>(given);
+        delete static_cast<Start*>(given);
+        self = start.thread;
+        awaitTurn();
+        pthread_setspecific(lastOfAll(), self);
+        return start.run(start.with);
     };
-    const int result = SYSTEMS(pthread_create)(id, how, start, thread.get());
-    if (result == 0) thread.release();
-    return result;
+    auto* const thread = new Thread;
+    if (const int failure = system().pthread_create(id, how, start, new Start{run, with, thread}))
+        return failure;
+    waiting().push_back(thread);
+    running().push_back(*id);
+    return 0;
+}
+int pthread_join(pthread_t id, void** result) {
+    while (std::ranges::count(running(), id)) wait(never, reinterpret_cast<const void*>(id));
+    return system().pthread_join(id, result);
 }
 
 int clock_gettime(clockid_t clock, timespec* time) noexcept {
     const bool isSteady = clock == CLOCK_MONOTONIC || clock == CLOCK_MONOTONIC_RAW ||
                           clock == CLOCK_MONOTONIC_COARSE || clock == CLOCK_BOOTTIME;
-    if (!isSteady) return SYSTEMS(clock_gettime)(clock, time);
+    if (!isSteady) return system().clock_gettime(clock, time);
     const Time t = now();
     *time = {t / 1s, (t % 1s).count()};
     return 0;
 }
-
-int nanosleep(const timespec* time, timespec*) { return sleepUntil(now() + of(*time)); }
+int nanosleep(const timespec* time, timespec*) { return wait(now() + of(*time)); }
 int clock_nanosleep(clockid_t clock, int flags, const timespec* time, timespec*) {
-    return sleepUntil(flags & TIMER_ABSTIME ? when(clock, *time) : now() + of(*time));
+    return wait(flags & TIMER_ABSTIME ? when(clock, *time) : now() + of(*time));
+}
+int sched_yield() noexcept { return wait(now()); }
+
+int pthread_mutex_lock(pthread_mutex_t* mutex) noexcept {
+    if (dice() % 64 == 0) wait(flown); // so that all orders come
+    for (;;) {
+        const int result = system().pthread_mutex_trylock(mutex);
+        if (result != EBUSY) return result;
+        wait(never, mutex);
+    }
+}
+int pthread_mutex_unlock(pthread_mutex_t* mutex) noexcept {
+    const int result = system().pthread_mutex_unlock(mutex);
+    call(mutex);
+    return result;
 }
 
 int pthread_cond_wait(pthread_cond_t* condition, pthread_mutex_t* mutex) {
@@ -204,31 +244,36 @@ int pthread_cond_clockwait(pthread_cond_t* condition, pthread_mutex_t* mutex, cl
                            const timespec* until) {
     return waitFor(condition, mutex, when(clock, *until));
 }
-// Which clock it means was told when the condition was made. No computer has run for half the time since
-// 1970.
+// Which clock it means was told when the condition was made. No computer has run for so long.
 int pthread_cond_timedwait(pthread_cond_t* condition, pthread_mutex_t* mutex, const timespec* until) {
-    const bool isSteady = of(*until) < bySystem(CLOCK_REALTIME) / 2;
+    const bool isSteady = of(*until) < 20 * 365 * 24h;
     return waitFor(condition, mutex, when(isSteady ? CLOCK_MONOTONIC : CLOCK_REALTIME, *until));
 }
-int pthread_cond_signal(pthread_cond_t* condition) noexcept { return tell(condition, 1); }
-int pthread_cond_broadcast(pthread_cond_t* condition) noexcept { return tell(condition, SIZE_MAX); }
+int pthread_cond_signal(pthread_cond_t* condition) noexcept { return call(condition, 1), 0; }
+int pthread_cond_broadcast(pthread_cond_t* condition) noexcept { return call(condition), 0; }
 
 int ppoll(pollfd* files, nfds_t count, const timespec* time, const sigset_t* mask) {
-    const int ready = SYSTEMS(ppoll)(files, count, &atOnce, mask);
-    if (ready != 0 || (time && of(*time) == 0s)) return ready;
-    std::vector<pollfd> all(files, files + count);
-    all.push_back({eventfd(0, EFD_CLOEXEC), POLLIN, 0});
-    Wait wait{.due = time ? now() + of(*time) : never, .files = all};
-    begin(wait);
-    SYSTEMS(ppoll)(all.data(), all.size(), nullptr, mask);
-    std::unique_lock lock(guard);
-    if (!wait.isOver) end(wait);
-    lock.unlock();
-    close(all.back().fd);
-    return SYSTEMS(ppoll)(files, count, &atOnce, mask);
+    wait(time ? now() + of(*time) : never, nullptr, files, count);
+    return system().ppoll(files, count, &atOnce, mask);
 }
 int poll(pollfd* files, nfds_t count, int milliseconds) {
     const timespec time{milliseconds / 1000, milliseconds % 1000 * 1'000'000};
     return ppoll(files, count, milliseconds < 0 ? nullptr : &time, nullptr);
+}
+
+// Qt's mutexes and the standard library's atomics wait by this one.
+long syscall(long number, ...) noexcept {
+    va_list list;
+    va_start(list, number);
+    long with[6];
+    for (long& each : with) each = va_arg(list, long);
+    va_end(list);
+    const auto* const word = reinterpret_cast<const int*>(with[0]);
+    const int operation = number == SYS_futex ? int(with[1]) & FUTEX_CMD_MASK : -1;
+    if (operation == FUTEX_WAIT || operation == FUTEX_WAIT_BITSET)
+        return waitForWord(word, operation, int(with[2]), reinterpret_cast<const timespec*>(with[3]));
+    if (operation == FUTEX_WAKE) return call(word, std::size_t(with[2]));
+    if (operation == FUTEX_WAKE_OP) call(word), call(reinterpret_cast<const int*>(with[4]));
+    return system().syscall(number, with[0], with[1], with[2], with[3], with[4], with[5]);
 }
 }

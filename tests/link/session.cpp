@@ -314,14 +314,17 @@ TEST(SessionDocument, OpensTheRestOfADamagedFileIfTheUserWantsIt) {
 TEST(SessionDocument, TellsWhetherTheMixIsThatOfItsScene) {
     const struct {
         int scene; // 0: nothing has been done yet
-        bool edited;
-    } cases[] = {{0, false}, {7, false}, {7, true}};
-    for (const auto& [scene, edited] : cases) {
+        bool recalled, edited;
+    } cases[] = {{0, false, false}, {7, false, false}, {7, false, true}, {7, true, false}};
+    for (const auto& [scene, recalled, edited] : cases) {
         Link link, other;
         if (scene) {
+            for (const int level : {300, 500}) link.set(kInputFader, kFader, 5, level);
             link.set(kInputEQ, kEQ4G, 5, 70);
             const MemLocker lock(*link.api);
-            link.api->image().library(0)->Store(0, 0, scene, Change::All);
+            CLibraryBase& scenes = *link.api->image().library(0);
+            scenes.Store(0, 0, scene, Change::All);
+            if (recalled) scenes.Recall(0, 0, scene, Change::All);
         }
         if (edited) link.set(kInputEQ, kEQ4G, 5, 80);
         QByteArray bytes;

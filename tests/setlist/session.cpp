@@ -1,6 +1,8 @@
 // The set list in its file and in its window, from one day to the next.
 #include "tests/setlist/fixture.h"
 
+#include <QProgressDialog>
+#include <QPushButton>
 #include <QTemporaryDir>
 
 namespace {
@@ -83,6 +85,44 @@ TEST_F(Session, ThatIsOnlyAMixKeepsItInItsFile) {
     desk.console.setValue({kInputFader, kFader, 0}, 321);
     reSynchronize(false);
     saveAndFind(before);
+}
+
+// The console's user has set up his monitors, and stored a scene that isn't here.
+TEST_F(Session, StoppedAmidAFetchHasOneScenesNumberTitleAndMix) {
+    const struct {
+        const char* stage;
+        const char* now;
+    } cases[] = {
+        {"Receiving Current Scene", "2  0"},
+        {"Receiving Current Program Change", "9 Gala 321"},
+        {"Receiving Scene", "9 Gala 321"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.stage);
+        desk.api->leaveConsole();
+        desk.console.setValue({kSetupSurrMonitor, kMonitorBusSolo, 0}, 1);
+        desk.console.setValue({kInputFader, kFader, 0}, 321);
+        desk.console.setValue({kBackupLibraryTitle, kTitle1, kSceneLibrary}, 0x47616C61);
+        consoleDoes("LibStr__", 9);
+        desk.fromConsole.become({.secondsPerByte = 1 / 20000.});
+        QTimer hand;
+        hand.callOnTimeout([&] {
+            auto* const progress = qobject_cast<QProgressDialog*>(QApplication::activeModalWidget());
+            if (progress && progress->labelText().startsWith(c.stage))
+                progress->findChild<QPushButton*>()->click();
+        });
+        hand.start(1);
+        reSynchronize(false);
+        hand.stop();
+        desk.fromConsole.become({});
+
+        const int scene = desk.value(kBackupLibrary, kLibLast, kSceneLibrary);
+        const QString title = entry(kSceneLibrary, scene).property("lib_live_title").toString().trimmed();
+        EXPECT_EQ(QString("%1 %2 %3").arg(scene).arg(title).arg(desk.value(kInputFader, kFader, 0)), c.now);
+        EXPECT_TRUE(document().DSL_documentDirty());
+        user.answer = UserDialogs::No;
+        ASSERT_EQ(document().DSL_loadFile(nullptr, folder.filePath("show.KTD")), S_OK);
+    }
 }
 
 TEST_F(Session, IsNotChangedByBeingSent) {

@@ -161,6 +161,33 @@ TEST(LibraryUndo, OfASceneRecallIsNamedUntilItIsDone) {
     EXPECT_EQ(afterCtrlZ(), "There was nothing to undo");
 }
 
+// Whoever notices a wrong STORE only after the next RECALL would bring another mix to the stage.
+TEST(LibraryUndo, SaysWhatItTakesBack) {
+    SetList s;
+    s.meetConsole();
+    for (const int scene : {1, 2, 3}) s.consoleDoes("LibStr__", scene);
+    const std::pair<std::function<void()>, const char*> cases[] = {
+        {[&] { s.pressInMaster("scene_store_btn", 4), SetList::type("Intro"); }, "STORE to %1 #004"},
+        {[&] { s.pressInMaster("scene_recall_btn", 2); }, "RECALL of %1 #002"},
+        {[&] { s.choose(2), QTest::keyClick(&s.list(), Qt::Key_F2), SetList::type("Ballad"); },
+         "the title of %1 #002"},
+        {[&] { s.drag(1, 1, SetList::Below, 2); }, "the new order from %1 #001 on"},
+        {[&] { s.choose(1, 3), s.press("onoffClear"); }, "CLEAR of %1 #001, #002, #003"},
+        {[&] { s.choose(1, 12), s.press("onoffStore"); },
+         "STORE to %1 #001, #002, #003, #004, #005, #006, #007, #008 and 4 more"},
+    };
+    const auto tip = [&] { return s.listWindow().findChild<QWidget*>("onoffUndo")->toolTip().toStdString(); };
+    for (const auto& [act, text] : cases) {
+        act();
+        s.rest();
+        const std::string what = QString(text).arg("Scene Memory").toStdString();
+        EXPECT_EQ(tip(), "Takes back: " + what);
+        s.press("onoffUndo");
+        s.rest();
+        EXPECT_EQ(tip(), "Does again: " + what);
+    }
+}
+
 // The field opens by itself, so nobody takes the title for an act of its own.
 TEST(LibraryUndo, OfAStoreTakesItsTitleAlong) {
     for (const bool inList : {true, false}) {

@@ -488,7 +488,10 @@ TEST(HeldTurns, AreNamedInTimeWhileARecordIsAwaited) {
     stage.api->agreement().messageLost();
     EXPECT_TRUE(stage.console.waitForMessages(1));
     stage.notch(-10);
-    const auto isTold = [&] { return stage.api->document().notice().contains("stays as it is"); };
+    stage.notch(-10, Stage::other);
+    const auto isTold = [&] {
+        return stage.api->document().notice().startsWith("CH 5 Fader, CH 6 Fader stay as they are");
+    };
     EXPECT_TRUE(eventually(isTold, 4000));
     EXPECT_EQ(stage.levelThere(), Stage::open);
 }

@@ -579,6 +579,35 @@ TEST(Return, WorkWithoutTheConsolePartsTheTwoAtOnce) {
     }
 }
 
+// It waits a moment for the console's next sign of life.
+TEST(Return, ATurnWithoutTheConsoleReachesItsChannelAndNothingYounger) {
+    const struct {
+        const char* story;
+        std::function<void(Show&)> meanwhile;
+        int channel, level;
+    } cases[] = {
+        {"the console's user moves the channel",
+         [](Show& show) {
+             const QByteArray move =
+                 wire::command(0, "ChCPMvCl", "CHMOVE__").word(kInputs).word(3).word(5).word(0).end();
+             show.api->MAPI_processMIDI(move.data(), int(move.size()), false, false);
+         },
+         5, 601},
+        {"the value is typed", [](Show& show) { show.set(kInputFader, kFader, 3, 700); }, 3, 700},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.story);
+        Show show({.handsRest = 5ms, .heldTurn = 200ms, .pulse = 10s});
+        show.console.setSilent(true);
+        show.api->switchOnline(0, Online::Answers);
+        show.notch({kInputFader, kFader, 3}, 1);
+        c.meanwhile(show);
+        eventually([] { return false; }, 400);
+        for (int channel = 0; channel < 8; ++channel)
+            EXPECT_EQ(show.value(kInputFader, kFader, channel), channel == c.channel ? c.level : 600);
+    }
+}
+
 // As one does to see whether the cable works again. The next sign of life is still to come.
 TEST(Return, AHandFindsTheConsoleThatIsBack) {
     constexpr wire::Address fader{kInputFader, kFader, 3};

@@ -75,6 +75,7 @@ protected:
         }
         if (moves) tell("CHMOVE__", kInputs, kFirstStereoInput, channelsOf(kInputs).count - 2);
         ASSERT_NE(api.marks()->channelsAsAWhole(), before);
+        api.switchOnline(0, Online::Wanted); // or the next turn would wait for the console
     }
 
     // And which channels are selected and cued, which is nobody's setting.
@@ -146,14 +147,14 @@ protected:
         return changed.empty() ? "" : (inTime ? "told in time:" : "not told yet:") + changed.substr(0, 300);
     }
 
-    // Whether a notch of the wheel changes anything.
+    // Whether a notch of the wheel changes anything, be it after a last look for the console.
     bool turns(QWidget& control, quint64 time) {
         const Settings before = settings();
         QWheelEvent notch({5, 5}, control.mapToGlobal(QPointF(5, 5)), {}, {0, 120}, {}, {}, Qt::NoScrollPhase,
                           false);
         notch.setTimestamp(time);
         QCoreApplication::sendEvent(&control, &notch);
-        return settings() != before;
+        return eventually([&] { return settings() != before; }, 700);
     }
 
     const QString outside = QDir::currentPath();

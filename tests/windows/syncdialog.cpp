@@ -433,6 +433,26 @@ TEST_F(SyncDialog, GoesOnFromTheLookThatIsUnderWay) {
     EXPECT_EQ(link.runs, 1);
 }
 
+// Nobody's OK is carried out later on.
+TEST_F(SyncDialog, DoesNothingOnceTheConsoleHasGoneAfterOk) {
+    link.MAPI_setOnline(Online::Answers);
+    link.takesLong = true;
+    QTimer::singleShot(0, dialog.get(), [&] {
+        auto& question = static_cast<QDialog&>(*dialog);
+        question.accept();
+        for (const unsigned online : {0u, 0u, unsigned(Online::Answers)}) {
+            link.MAPI_setOnline(online);
+            QMetaObject::invokeMethod(dialog.get(), "handle_onlineChanged", Q_ARG(bool, false));
+            EXPECT_TRUE(dialog->findChild<QLabel*>("replaced_item")->text().startsWith("Nothing was done"));
+        }
+        link.takesLong = false;
+        EXPECT_FALSE(eventually([&] { return !question.isVisible(); }, 50));
+        question.reject();
+    });
+    face().runModal();
+    EXPECT_EQ(link.runs, 0);
+}
+
 // Both have scenes 1 to 4. The second and the last are others there, of which one hasn't been seen yet. The
 // third wasn't compared.
 TEST_F(SyncDialog, NamesWhatIsAnotherUnderTheSameNumber) {
@@ -451,7 +471,7 @@ TEST_F(SyncDialog, NamesWhatIsAnotherUnderTheSameNumber) {
         };
         QTimer hand;
         hand.callOnTimeout([&] {
-            if (says(" loses scenes #002, #004.\nEntries under the same number may differ."))
+            if (says(" loses scenes #002, #004.\nNot compared yet, so they may differ: scene #003."))
                 static_cast<QDialog&>(*dialog).reject();
         });
         hand.start(1);

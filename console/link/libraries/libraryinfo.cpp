@@ -31,7 +31,8 @@ QString CCorvanLibInfoBase::lib_title_there() const {
 
 QString CCorvanLibInfoBase::lib_live_title() const {
     const ApiLocker lock(api.mutex());
-    return textOf(accessor->GetTitle(lib_unsure() ? int(kNoEntry) : entry));
+    const bool isThatOfEntry = !lib_unsure() && lib_valid();
+    return textOf(accessor->GetTitle(isThatOfEntry ? entry : int(kNoEntry)));
 }
 
 QString CCorvanLibInfoBase::lib_recallstoreerr() const {
@@ -80,11 +81,24 @@ void CCorvanLibInfoBase::set_lib_order(const QList<int>& from) {
 
 // ---- Undo
 
-bool CCorvanLibInfoBase::lib_has_undo() const {
+// The first step names them all: a title is typed after the store that it belongs to.
+QString CCorvanLibInfoBase::lib_undo_text() const {
     const ApiLocker lock(api.mutex());
-    return std::ranges::any_of(steps, [this](const Step& step) {
+    const auto step = std::ranges::find_if(steps, [this](const Step& step) {
         return !std::holds_alternative<RecalledValues>(step) || accessor->CanUndoRecall();
     });
+    if (step == steps.end()) return {};
+    return (newestFirst ? QStringLiteral("Takes back: ") : QStringLiteral("Does again: ")) + nameOf(*step);
+}
+
+QString CCorvanLibInfoBase::nameOf(const Step& step) const {
+    if (std::holds_alternative<RecalledValues>(step)) return QStringLiteral("RECALL of %1");
+    if (std::holds_alternative<Title>(step)) return QStringLiteral("the title of %1");
+    if (std::holds_alternative<Order>(step)) return QStringLiteral("the new order from %1 on");
+    const Content& kept = std::get<Content>(step);
+    if (!kept.isEdit) return QStringLiteral("STORE to %1");
+    const bool hasCleared = newestFirst ? !accessor->CheckEntryReadable(entry) : kept.record.isEmpty();
+    return hasCleared ? QStringLiteral("CLEAR of %1") : QStringLiteral("the change of %1");
 }
 
 int CCorvanLibInfoBase::lib_undo_entries() const {

@@ -43,6 +43,7 @@ class CCorvanLibInfoBase : public QObject {
     Q_PROPERTY(bool lib_undo READ lib_has_undo WRITE set_lib_undo) // the second time: redo
     Q_PROPERTY(bool lib_clear_undo READ never WRITE set_lib_clear_undo)
     Q_PROPERTY(bool lib_has_undo READ lib_has_undo)
+    Q_PROPERTY(QString lib_undo_text READ lib_undo_text)   // what it does, with %1 for the entry; else empty
     Q_PROPERTY(int lib_undo_entries READ lib_undo_entries) // how many it replaces, from this one on
 
 protected:
@@ -90,7 +91,8 @@ public:
     int lib_type() const { return read(&ILibAccessor::GetEntryType).value_or(0); }
     int lib_ha_phantom() const { return read(&ILibAccessor::GetHAPhantom).value_or(0); }
     QString lib_recallstoreerr() const;
-    bool lib_has_undo() const;
+    bool lib_has_undo() const { return !lib_undo_text().isEmpty(); }
+    QString lib_undo_text() const;
     int lib_undo_entries() const;
     bool never() const { return false; }
     int zero() const { return 0; }
@@ -137,6 +139,7 @@ private:
     using Step = std::variant<Content, Title, RecalledValues, Order>;
 
     EntryRange replacedBy(const Step& step) const;
+    QString nameOf(const Step& step) const;
     Content content() const;
     bool restore(Content& kept);
     bool restore(Title& kept);

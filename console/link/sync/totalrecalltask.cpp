@@ -309,7 +309,9 @@ void TTotalRecallTask::transferLiveBlocks(bool onlyOvertaken) {
             } else {
                 progress.step(blockText("Receiving Current", row, index),
                               onlyOvertaken ? 0 : shareOf(row, index));
-                const Result received = receiveBlock(row, number, index);
+                const bool isAhead = !order.selection && !onlyOvertaken && isIn(row, kSounding);
+                const Result received =
+                    isAhead ? receiveCurrentEntries(row, number, index) : receiveBlock(row, number, index);
                 if (received == S_OK || stopped()) continue;
                 // A block that can't be used doesn't keep the others from coming.
                 (received == kTimedOut ? result : blockError) = received;
@@ -321,8 +323,35 @@ void TTotalRecallTask::transferLiveBlocks(bool onlyOvertaken) {
 Result TTotalRecallTask::receiveBlock(const TBulkBlockInfo& row, int number, int index) {
     const unsigned before = api.agreement().newestTouch();
     return records.receive(row, number, [&](std::span<const std::byte> record) {
-        return keep({row.kind, index}, record, before);
+        const Result result = keep({row.kind, index}, record, before);
+        if (result == S_OK && RecordNumber{row.kind, index} == kMix) keepCurrentEntries();
+        return result;
     });
+}
+
+Result TTotalRecallTask::receiveCurrentEntries(const TBulkBlockInfo& row, int number, int index) {
+    current = {.where = {row.kind, index}, .before = api.agreement().newestTouch()};
+    const Result received = records.receive(row, number, [&](std::span<const std::byte> record) {
+        current.numbers.assign(record.begin(), record.end());
+        return S_OK;
+    });
+    for (int part = kTitle1; part <= kTitle4 && good(); ++part) {
+        const ParamAddress at = paramAddress(kBackupLibraryTitle, part, kSceneLibrary);
+        if (const auto theirs =
+                api.agreement().comparer().ask(at, api.times.question, stopSource.get_token()))
+            current.title.push_back({at, *theirs});
+    }
+    return received;
+}
+
+// Under the API lock.
+void TTotalRecallTask::keepCurrentEntries() {
+    if (current.numbers.empty()) return;
+    keep(current.where, current.numbers, current.before);
+    for (const auto& [at, value] : current.title)
+        api.MAPI_setValueAndNotify(short(at.module), short(at.parameter), short(at.instance), value,
+                                   Change::FromConsole);
+    current = {};
 }
 
 // Under the API lock.
@@ -330,7 +359,12 @@ Result TTotalRecallTask::keep(const RecordNumber& where, std::span<const std::by
     const Agreement::Acting taken(api.agreement(), Agreement::Hand::Taken);
     const auto [kind, number] = where;
     // Values that this editor has never heard of are named when the two are compared.
-    const auto known = MemoryRecords(api.image()).fitting(kind, number, record);
+    const MemoryRecords records(api.image());
+    const auto known = records.fitting(kind, number, record), ours = records.read(kind, number);
+    const auto isShared = [](const ValueDifference& each) { return ownerOf(each.address) == Owner::Both; };
+    if (!isEntry(where) && ours.size() == known.size() &&
+        std::ranges::any_of(differencesOf(where, ours, known), isShared))
+        api.document().markChanged();
     const Result result =
         api.MAPI_writeBulkBlock(kind, number, 0, known.data(), unsigned(known.size()), true);
     if (result == S_OK) api.agreement().proven(where, before, record);

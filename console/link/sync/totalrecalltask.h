@@ -72,6 +72,8 @@ private:
     Result sendParameter(const ParamAddress& address);
     Result requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout);
     Result receiveBlock(const TBulkBlockInfo& row, int number, int index);
+    Result receiveCurrentEntries(const TBulkBlockInfo& row, int number, int index);
+    void keepCurrentEntries();
     Result keep(const RecordNumber& where, std::span<const std::byte> record, unsigned before);
     std::vector<std::byte> readRecord(int kind, int index) const;
     void leaveOut(const RecordNumber& entry, bool used);
@@ -86,6 +88,14 @@ private:
     SyncProgress progress;
     bool plainAnswers = false;
     bool hasMissed = false; // what the console has told since the transfer began
+    // What the console's mix goes under: the numbers of its current entries, and the title of the scene. They
+    // come before it, and somebody may stop the transfer between them.
+    struct {
+        RecordNumber where;
+        std::vector<std::byte> numbers;
+        unsigned before = 0; // the newest touch
+        std::vector<ParamValue> title;
+    } current;
     std::atomic<Result> result = S_OK;
     std::atomic<Result> blockError = S_OK;
     std::atomic<bool> ended = false;

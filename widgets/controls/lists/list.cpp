@@ -23,6 +23,14 @@ namespace {
 // The list whose rows are selected.
 QPointer<CListWidge> theActiveList;
 
+// Showing a state isn't a click.
+void showKey(COnOffButton* button, bool enabled, bool on) {
+    if (!button) return;
+    button->setEnabled(enabled);
+    const QSignalBlocker quiet(button);
+    button->setOn(on);
+}
+
 struct RowHeight : QStyledItemDelegate {
     using QStyledItemDelegate::QStyledItemDelegate;
     QSize sizeHint(const QStyleOptionViewItem&, const QModelIndex&) const override {
@@ -305,19 +313,34 @@ void CListWidge::slotSelectionChanged() {
     const auto selected = std::ptrdiff_t(rows.size());
     const bool writable = readOnly == 0 && guarded == 0;
     const auto accepts = [&](const ButtonEnablePred& asked) { return !asked || asked(rows); };
-    // Showing a state isn't a click.
-    const auto show = [](COnOffButton* button, bool enabled, bool on) {
-        if (!button) return;
-        button->setEnabled(enabled);
-        const QSignalBlocker quiet(button);
-        button->setOn(on);
-    };
-    show(m_store, writable && selected > 0 && accepts(m_mayStore), false);
-    show(m_recall, valid == 1 && m_recallAllowed && accepts(m_mayRecall), true);
-    show(m_clear, writable && valid > 0, false);
-    show(m_undo, isUndoAvailable(true), false);
-    show(m_protect, valid > readOnly, valid > readOnly && guarded == valid && valid == selected);
+    showKey(m_store, writable && selected > 0 && accepts(m_mayStore), false);
+    showKey(m_recall, valid == 1 && m_recallAllowed && accepts(m_mayRecall), true);
+    showKey(m_clear, writable && valid > 0, false);
+    showUndo();
+    showKey(m_protect, valid > readOnly, valid > readOnly && guarded == valid && valid == selected);
     if (m_conflict) m_conflict->setVisible(m_conflicts && m_conflicts(rows));
+}
+
+void CListWidge::showUndo() {
+    if (!m_undo) return;
+    const QStringList texts = undoTexts() + (m_other ? m_other->undoTexts() : QStringList());
+    showKey(m_undo, !texts.isEmpty(), false);
+    m_undo->setToolTip(texts.join('\n'));
+}
+
+// An act on many rows has one line.
+QStringList CListWidge::undoTexts() const {
+    constexpr int most = 8;
+    std::map<QString, QStringList> entries;
+    for (const auto& row : m_model->rows())
+        if (const QString text = row->undoText(); !text.isEmpty())
+            entries[text.arg(row->kindName() + " %1")] << QString::asprintf("#%03d", row->getLibIndex());
+    QStringList texts;
+    for (const auto& [text, numbers] : entries) {
+        const auto more = numbers.size() - most;
+        texts << text.arg(numbers.mid(0, most).join(", ") + (more > 0 ? tr(" and %1 more").arg(more) : ""));
+    }
+    return texts;
 }
 
 bool CListWidge::isUndoAvailable(bool withOther) const {

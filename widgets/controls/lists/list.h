@@ -105,6 +105,7 @@ public:
     void setReorder(Reorder reorder) { m_reorder = std::move(reorder); }
     void setDoRecall(bool on) { m_recallAllowed = on; }
     void disableAllButtons();
+    void showUndo(); // whether there is any, and what it takes back
 
     // The counterpart in the window: its undo steps come and go with this list's.
     void setOtherList(CListWidge* list) { m_other = list; }
@@ -244,6 +245,7 @@ private:
     void updateViews() const; // of these rows
 
     void addButton(QPointer<COnOffButton>& place, COnOffButton* button);
+    QStringList undoTexts() const;
 
     RowRef ref(const CListWidgeItem* row) const;
     RowRefs selectedRefs() const;
@@ -252,7 +254,7 @@ private:
     // The mix is meant if live values are stored or recalled into.
     bool confirm(EntryAct act, const QString& question, bool wanted, const RowRefs& rows,
                  const IMemAPI* mix = nullptr);
-    bool confirmStore(const CListWidgeItem& row, bool ofMix);
+    bool confirmStore(const RowRefs& rows, bool ofMix);
     void followEntries();
     void followEdited();
     void editTitle(int row);

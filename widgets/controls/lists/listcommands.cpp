@@ -13,12 +13,11 @@
 
 namespace {
 
-// "Store to Scene Memory #012 from CH 7?"
-QString question(const QString& text, const CListWidgeItem& row, const QString& whose, const QString& target,
-                 const QString& meant) {
-    return text.arg(row.kindName()).arg(row.getLibIndex(), 3, 10, QLatin1Char('0')) +
-           (target.isEmpty() ? "" : whose.arg(target)) + '?' +
-           (meant.isEmpty() ? "" : "\n\n" + CListWidge::tr("%1 was selected before.").arg(meant));
+QString numberOf(const CListWidgeItem& row) { return QString::asprintf("#%03d", row.getLibIndex()); }
+
+// Behind a question
+QString notice(const QString& meant) {
+    return meant.isEmpty() ? QString() : "\n\n" + CListWidge::tr("%1 was selected before.").arg(meant);
 }
 
 } // namespace
@@ -46,12 +45,18 @@ bool CListWidge::confirm(EntryAct act, const QString& question, bool wanted, con
                            [mix] { return mix ? mixThere(*mix) : MixThere(); });
 }
 
-bool CListWidge::confirmStore(const CListWidgeItem& row, bool ofMix) {
+// One question for all of them: "Store to Scene Memory #012 from CH 7?"
+bool CListWidge::confirmStore(const RowRefs& rows, bool ofMix) {
+    const auto first = rows.front().lock();
     const QString source = ofMix ? m_target : QString(), meant = ofMix ? m_meant : QString();
     const EntryAct act = ofMix && source.isEmpty() ? EntryAct::StoreMix : EntryAct::Store;
-    return confirm(act, question(tr("Store to %1 #%2"), row, tr(" from %1"), source, meant),
-                   !meant.isEmpty() || getPreference(preference::ConfirmStore, row), {ref(&row)},
-                   ofMix ? row.getMemAPI() : nullptr);
+    const QString from = source.isEmpty() ? QString() : tr(" from %1").arg(source);
+    const QString question = rows.size() > 1
+                                 ? tr("Store to multiple locations%1").arg(from)
+                                 : tr("Store to %1 %2%3?").arg(first->kindName(), numberOf(*first), from);
+    return confirm(act, question + notice(meant),
+                   !meant.isEmpty() || getPreference(preference::ConfirmStore, *first), rows,
+                   ofMix ? first->getMemAPI() : nullptr);
 }
 
 void CListWidge::showChanged(CListWidgeItem& row) {
@@ -86,19 +91,15 @@ void CListWidge::forEach(const RowRefs& rows, const QString& progress, const Row
 
 void CListWidge::Store() {
     const RowRefs rows = selectedRefs();
-    if (rows.empty()) return;
-    const bool asks = meansAnother() || getPreference(preference::ConfirmStore, *rows.front().lock()) ||
-                      std::ranges::any_of(selectedItems(), &CListWidgeItem::isUnsure);
-    bool first = true, stored = false;
+    if (rows.empty() || !confirmStore(rows, true)) return;
+    m_meant.clear();
+    goClearAllUndo(true); // not before: whoever answers No keeps what can be undone
+    bool stored = false;
     const QPointer<CListWidge> alive(this);
-    forEach(rows, asks ? QString() : tr("Storing library slot #%1"), [&](CListWidgeItem& row) {
-        if (!confirmStore(row, true)) return QString();
-        if (alive) m_meant.clear();
-        // Not before: whoever answers No keeps what can be undone.
-        if (std::exchange(first, false)) goClearAllUndo(true);
+    forEach(rows, tr("Storing library slot #%1"), [&](CListWidgeItem& row) {
         const QString error = row.store();
         if (!error.isEmpty()) return error;
-        if (alive) showChanged(row);
+        showChanged(row);
         stored = true;
         return QString();
     });
@@ -113,7 +114,9 @@ void CListWidge::Recall() {
     const RowRefs rows = selectedRefs();
     const auto row = rows.empty() ? nullptr : rows.front().lock();
     if (!row) return;
-    if (!confirm(EntryAct::Recall, question(tr("Recall from %1 #%2"), *row, tr(" to %1"), m_target, m_meant),
+    const QString to = m_target.isEmpty() ? QString() : tr(" to %1").arg(m_target);
+    if (!confirm(EntryAct::Recall,
+                 tr("Recall from %1 %2%3?").arg(row->kindName(), numberOf(*row), to) + notice(m_meant),
                  meansAnother() || getPreference(preference::ConfirmRecall, *row), {row},
                  m_target.isEmpty() ? nullptr : row->getMemAPI())) // a scene replaces it all
         return;

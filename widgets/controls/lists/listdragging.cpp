@@ -259,12 +259,9 @@ bool CListWidge::mayReplace(const Records& records) {
     for (const auto& [row, record] : records)
         if (!row.expired()) rows.push_back(row);
     if (rows.empty() || !areWritable(rows)) return false;
-    const auto first = rows.front().lock();
-    if (records.size() == 1) return confirmStore(*first, false);
-    const bool wanted = getPreference(preference::ConfirmStore, *first);
-    if (rows.size() < records.size())
-        return confirm(EntryAct::Store, tr("Too many rows are selected. \nStore anyway?"), wanted, rows);
-    return confirm(EntryAct::Store, tr("Store to multiple locations"), wanted, rows);
+    if (rows.size() == records.size()) return confirmStore(rows, false);
+    return confirm(EntryAct::Store, tr("Too many rows are selected. \nStore anyway?"),
+                   getPreference(preference::ConfirmStore, *rows.front().lock()), rows);
 }
 
 QString CListWidge::write(CListWidgeItem& row, const QByteArray& record) {

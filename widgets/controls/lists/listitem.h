@@ -45,7 +45,8 @@ public:
     virtual bool isValid() const = 0; // holds data
     virtual bool isReadOnly() const = 0;
     virtual bool isProtected() const = 0;
-    virtual bool hasUndo() const = 0;
+    virtual QString undoText() const = 0; // what its undo does, with %1 for the entry; empty without one
+    bool hasUndo() const { return !undoText().isEmpty(); }
     virtual int undoneEntries() const { return 0; }   // that its undo replaces, from this one on
     virtual bool isUnsure() const { return false; }   // the console may hold another one under its number
     virtual bool isMissing() const { return false; }  // or is known to hold none

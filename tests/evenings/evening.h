@@ -1,0 +1,58 @@
+#pragma once
+
+#include <QString>
+
+#include <chrono>
+#include <numeric>
+#include <random>
+#include <vector>
+
+// Plays the same evening again. Each who plays has his own, so that one can be changed without the others.
+struct Chance : std::mt19937 {
+    using std::mt19937::mersenne_twister_engine;
+    int below(int end) { return int((*this)() % unsigned(end)); }
+    bool in100(int percent) { return below(100) < percent; }
+    double from(double least, double most) { return least + (most - least) * below(1000) / 1000; }
+    template <class T> T one(std::initializer_list<T> all) { return all.begin()[below(int(all.size()))]; }
+    // Each as often as the number beside it says
+    template <class T, std::size_t count> T one(const std::pair<T, int> (&all)[count]) {
+        int place = below(std::accumulate(all, all + count, 0,
+                                          [](int sum, const auto& each) { return sum + each.second; }));
+        const auto* each = all;
+        while ((place -= each->second) >= 0) ++each;
+        return each->first;
+    }
+};
+
+// What happens in an evening, in seconds from its beginning, and which rules it breaks.
+class Story {
+public:
+    explicit Story(unsigned seed)
+        : seed(seed) {}
+
+    double now() const {
+        return std::chrono::duration<double>(std::chrono::steady_clock::now() - began).count();
+    }
+    // As printf takes them
+    template <class... A> void say(const char* what, const A&... a) { add(QString::asprintf(what, a...)); }
+    void isBroken(const char* rule, const QString& what, double since);
+    void isBroken(const char* rule, const QString& what) { isBroken(rule, what, now()); }
+    bool isFine() const { return broken == 0; }
+    void end() const;
+
+    const unsigned seed;
+    const bool isTold = qEnvironmentVariableIsSet("TRACE"); // as it happens
+
+private:
+    void add(const QString& what);
+
+    const std::chrono::steady_clock::time_point began = std::chrono::steady_clock::now();
+    std::vector<std::pair<double, QString>> lines;
+    int broken = 0;
+};
+
+// What the lamp beside ONLINE says, from what the memory tells of the link.
+QString lampText(unsigned online);
+
+void playScenes(Story& story);
+void playLive(Story& story);

@@ -1,0 +1,642 @@
+// Faders, dials, keys and sends: he turns them here at the editor, she at the console. Both recall, store and
+// take back, and the cable between them isn't the best. What they may expect:
+//
+// - LEAP: Nothing leaps at the console. What is done here moves a value there by no more than the hand has
+//   turned it, or to what was typed, recalled or taken back. Two who meet on a value don't count.
+// - LOST: No work is lost without a word. What was set here, and by nobody since, gets to the console, or it
+//   stays here and the two have parted, or the status line has named it.
+// - NAME: The status line doesn't name another loss of that moment instead.
+// - LAMP: It isn't green for long, nor says that the mix agrees, while a value differs.
+// - REST: Once all is plugged in and nobody works, both sides soon hold the same, or have parted with a
+// reason.
+#include "tests/evenings/evening.h"
+#include "tests/sync/desk.h"
+
+#include <ranges>
+#include <set>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr double longAgo = -1000; // in seconds, as all times here
+constexpr int scenes = 4, wholeMix = 512;
+
+struct Hand : TMemProxy {
+    void process(const Q_UINT8*, int, Q_UINT32) override {}
+    void connectMemAPI() override {}
+};
+
+struct Control {
+    QString name; // as the status line calls it
+    wire::Address at;
+    int notch; // 0: a key
+    bool isWork = true;
+
+    Hand hand{};
+    Control* twin = nullptr; // linked: what is done to one is done to both
+    int lowest = 0, highest = 0;
+    int here = 0, there = 0; // as seen last
+    std::set<int> before{};  // what it has been on either side
+    double movedThere = longAgo, undone = longAgo;
+
+    // What was done here and may still move the console's value
+    struct Wish {
+        double at;
+        int turned; // what is left of it
+        std::optional<int> to{};
+    };
+    std::deque<Wish> wishes{};
+    // What was done here last and isn't at the console yet
+    struct Work {
+        double at;
+        int value;
+        int held = 0;           // a turn that waits for the console's value
+        bool isInBreak = false; // nobody can have heard of it
+        std::optional<double> gone{};
+    };
+    std::optional<Work> work{};
+    double untrue = 0; // so long it has differed while the lamp said otherwise
+};
+
+class LiveEvening {
+public:
+    explicit LiveEvening(Story& story)
+        : story(story)
+        , random{story.seed} {
+        for (int i = 0; i < 6; ++i) {
+            const QString channel = QString("CH %1 ").arg(i + 1);
+            controls.emplace_back(channel + "Fader", wire::Address{kInputFader, kFader, i}, 3);
+            controls.emplace_back(channel + "ON", wire::Address{kInputOn, kChannelOn, i}, 0);
+            controls.emplace_back(channel + "EQ", wire::Address{kInputEQ, kEQ2G, i}, 5);
+            controls.emplace_back(channel + "Sends to MIX", wire::Address{kInputToMix, kMix1Level, i}, 3);
+            controls.emplace_back(channel + "Pan", wire::Address{kInputPan, kChannelPan, i}, 1);
+        }
+        controls.emplace_back("MIX 1 Fader", wire::Address{kMixFader, kFader, 0}, 3);
+        controls.emplace_back("SEL", wire::Address{kBackupKeySelect, kKeySelectSelCh, 0}, 0, false);
+        for (const std::size_t linked : {21, 22}) { // ON and EQ of the last two channels
+            controls[linked].twin = &controls[linked + 5];
+            controls[linked + 5].twin = &controls[linked];
+        }
+        for (Control& each : controls) {
+            const auto [module, parameter, channel] = each.at;
+            each.lowest = api.MAPI_minValue(short(module), short(parameter), short(channel), nullptr);
+            each.highest = api.MAPI_maxValue(short(module), short(parameter), short(channel), nullptr);
+            each.hand.memAPI = &api;
+        }
+    }
+
+    void play() {
+        begin();
+        for (const double end = story.now() + 60 + below(300); story.now() < end;) {
+            chapter();
+            if (isPlain || below(4)) calm();
+        }
+        comeToRest();
+    }
+
+private:
+    // ---- The evening
+
+    void begin() {
+        console.meanwhile([this] {
+            desk.store.change({kGroupSelectorMask, kSelectorMask, 0}, 0x18); // ON and EQ
+            for (const int channel : {4, 5}) desk.store.change({kGroupID_Input, kGroupID, channel}, 1);
+            for (int scene = 1; scene <= scenes; ++scene) {
+                for (const Control& each : controls)
+                    if (each.isWork) desk.store.change(each.at, valueIn(scene, each));
+                desk.store.memory().library(kSceneLibrary)->Store(0, 0, scene, Change::None);
+            }
+        });
+        for (Cable* const each : {&desk.fromConsole, &desk.toConsole})
+            each->become({.secondsPerByte = isSlow ? 1 / 3125.0 : 0});
+        console.setAliveEvery(1s);
+        while (!is(Online::Answers)) turnEvents();
+        desk.synchronise(false);
+        while (!is(Online::InStep) && story.now() < 1200) turnEvents();
+        if (!is(Online::InStep)) isBroken("REST", "never in step at the beginning");
+        looked = story.now();
+        for (Control& each : controls) {
+            each.here = valueHere(each);
+            each.there = console.value(each.at);
+        }
+    }
+    static int valueIn(int scene, const Control& control) {
+        if (!control.notch) return scene % 2;
+        const int steps = (control.highest - control.lowest) / control.notch;
+        return control.lowest + steps * (scene + 2) / 9 * control.notch;
+    }
+
+    // No two are alike: what is common in one is rare in another, and often one of the two only looks.
+    void chapter() {
+        if (!isPlain) who = Who(below(3));
+        const bool takesPart[] = {who != Who::She, who != Who::He, below(4) > 0};
+        often = {1}; // nothing
+        for (const Event& each : events()) {
+            const bool isRare = each.often < 4;
+            const int many = isPlain ? isRare ? 0 : 1 + below(3) : below(4);
+            often.push_back(takesPart[each.side] * std::array{0., 0.3, 1., 3.}[std::size_t(many)] *
+                            each.often);
+        }
+        const int pace = isPlain ? 400 << below(2) : 200 << below(4); // ms between two acts
+        breaks = isPlain ? Hiccup : std::array{Hiccup, Unnoticed, Long, Long}[std::size_t(below(4))];
+        story.say("-- %s, an act in %d ms",
+                  std::array{"he works here", "she works there", "both work"}[std::size_t(who)], pace);
+        if (breaks == Long) pullOut(Both, breakTime());
+        chapterBegan = story.now();
+        for (const double end = story.now() + 3 + below(40); story.now() < end;) {
+            happen();
+            wait(below(15) ? below(pace) : below(8 * pace));
+        }
+    }
+    // Both rest. Then he takes hold of what she has moved.
+    void calm() {
+        story.say("-- calm");
+        wait(3000 + below(60000));
+        for (Control& each : controls) {
+            if (!each.notch || each.movedThere <= chapterBegan || below(3)) continue;
+            turn(each, 1);
+            wait(below(3000));
+        }
+    }
+    void happen() {
+        if (is(Online::Apart) && !below(4)) return choose();
+        const int which = std::discrete_distribution<int>(often.begin(), often.end())(random);
+        if (!which) return;
+        const Event& event = events()[std::size_t(which - 1)];
+        if (event.side == Here) drags[Here] = {}; // there is but one mouse
+        (this->*event.happens)();
+    }
+    void comeToRest() {
+        story.say("-- nobody works any more, and all is plugged in");
+        for (Drag& each : drags) each = {};
+        power(true, true);
+        plugPort(true);
+        cut(Both, 0);
+        console.setDelay(0ms);
+        if (!is(Online::Wanted | Online::Apart)) switchOnline(true);
+        const double since = story.now();
+        const auto isEqual = [this] {
+            return std::ranges::all_of(controls, [](const Control& each) { return each.here == each.there; });
+        };
+        // What differs is found by itself, even long after.
+        for (double rested = 0; !is(Online::Apart) && rested < 600; rested = story.now() - since) {
+            if (rested > 45 && isEqual() && isGreen()) break;
+            wait(1000);
+        }
+        const bool isApart = is(Online::Apart);
+        if (isApart && textOf("difference").isEmpty()) isBroken("REST", "apart without a reason");
+        if (!isApart && !isGreen()) isBroken("REST", "the lamp doesn't say that both agree");
+        for (Control& each : controls) {
+            if (!isApart && each.here != each.there) isBroken("REST", "it doesn't end that " + text(each));
+            judgeWork(each, true);
+        }
+    }
+
+    // ---- He, here
+
+    Control& any() { return controls[std::size_t(below(below(4) ? int(controls.size()) : 6))]; } // they meet
+    int valueHere(const Control& control) {
+        return desk.value(control.at.element, control.at.parameter, control.at.channel);
+    }
+    int anyValue(const Control& control) {
+        const int step = std::max(1, control.notch);
+        return control.lowest + step * below((control.highest - control.lowest) / step + 1);
+    }
+    template <class Act> static void withTwin(Control& control, Act act) {
+        act(control);
+        if (control.twin) act(*control.twin);
+    }
+
+    void setHere(Control& control, int to, int turned = 0) {
+        look();
+        to = std::clamp(to, control.lowest, control.highest);
+        const bool isNew = to != valueHere(control);
+        bool isDone;
+        {
+            const UserAct act(control.hand, turned ? UserAct::Turn : UserAct::Alone);
+            isDone = desk.set(control.at.element, control.at.parameter, control.at.channel, to) == S_OK;
+        }
+        const double time = story.now();
+        const int now = valueHere(control);
+        withTwin(control, [&](Control& each) {
+            if (turned) each.wishes.push_back({time, std::abs(turned)});
+            each.wishes.push_back({time, 0, turned ? now : to}); // a linked one is brought to the same
+            each.here = valueHere(each);
+            each.work.reset();
+        });
+        if (control.isWork && isNew && !isFetching)
+            control.work = {time, now, isDone ? 0 : turned, !is(Online::Answers)};
+    }
+    void turn(Control& control, int notches) {
+        const int by = below(2) ? control.notch : -control.notch;
+        story.say("he turns %s by %d notches of %d from %d (there %d)", qUtf8Printable(control.name), notches,
+                  by, valueHere(control), console.value(control.at));
+        for (int i = 0; i < notches; ++i) {
+            setHere(control, valueHere(control) + by, by);
+            wait(30 + below(90));
+        }
+    }
+    void turnHere() {
+        Control& control = any();
+        control.notch ? turn(control, 1 + below(6)) : pressHere();
+    }
+    void pressHere() {
+        Control& key = controls[std::size_t(1 + 5 * below(6))];
+        story.say("he presses %s, so it is %d", qUtf8Printable(key.name), !valueHere(key));
+        setHere(key, !valueHere(key));
+    }
+    void typeHere() {
+        Control& control = any();
+        const int to = anyValue(control);
+        story.say("he types %d at %s", to, qUtf8Printable(control.name));
+        setHere(control, to);
+    }
+    void dragHere() { drag(Here); }
+    void recallHere() {
+        const int scene = 1 + below(scenes);
+        story.say("he recalls %d", scene);
+        look();
+        const QByteArray theirs = console.block('M', scene);
+        const MemLocker lock(api);
+        CLibraryBase& library = desk.library(kSceneLibrary);
+        if (library.Recall(0, 0, scene, Change::All) != Mem::Done) return;
+        for (Control& each : controls) {
+            const auto [module, parameter, channel] = each.at;
+            const auto place = paramAddress(module, parameter, channel);
+            if (const auto value = library.GetRecordField(place, std::as_bytes(std::span(theirs))))
+                each.wishes.push_back({story.now(), 0, *value});
+            each.here = valueHere(each);
+            each.wishes.push_back({story.now(), 0, each.here});
+            each.work.reset();
+        }
+    }
+    void storeHere() {
+        const int scene = 1 + below(scenes);
+        story.say("he stores %d", scene);
+        const MemLocker lock(api);
+        desk.library(kSceneLibrary).Store(0, 0, scene, Change::All);
+    }
+    void undoHere() {
+        const bool isUndo = below(3);
+        look();
+        const bool isDone = api.MAPI_performUndoRedo(isUndo) == S_OK;
+        story.say("he presses Ctrl+%s%s", isUndo ? "Z" : "Y", isDone ? "" : ", which does nothing now");
+        for (Control& each : controls) {
+            each.undone = story.now();
+            if (each.work && each.work->held) each.work.reset();
+            const int value = valueHere(each);
+            if (std::exchange(each.here, value) == value) continue;
+            each.wishes.push_back({story.now(), 0, value});
+            each.work.reset();
+        }
+    }
+
+    // ---- She, at the console
+
+    void isHers(Control& control) {
+        control.movedThere = story.now();
+        control.there = console.value(control.at);
+        control.before.insert(control.there);
+    }
+    void setThere(Control& control, int to) {
+        look();
+        console.edit(control.at, std::clamp(to, control.lowest, control.highest));
+        withTwin(control, [this](Control& each) {
+            each.work.reset();
+            isHers(each);
+        });
+    }
+    void editThere() {
+        if (!isOn) return;
+        Control& control = any();
+        const int to = control.notch ? anyValue(control) : below(control.highest + 1);
+        story.say("she sets %s to %d", qUtf8Printable(control.name), to);
+        setThere(control, to);
+    }
+    void dragThere() {
+        if (isOn) drag(There);
+    }
+    void recallThere() {
+        if (!isOn) return;
+        const int scene = 1 + below(scenes);
+        story.say("she recalls %d", scene);
+        look();
+        console.command("LibRcl__", "SCENE___", {scene, wholeMix});
+        for (Control& each : controls) {
+            // What was done here amid a long break is no less work because of that.
+            const bool stays = each.work && each.work->isInBreak && !is(Online::Answers);
+            if (!stays) each.work.reset();
+            isHers(each);
+        }
+    }
+    void storeThere() {
+        if (!isOn) return;
+        const int scene = 1 + below(scenes + 2);
+        story.say("she stores %d", scene);
+        look();
+        console.command("LibStr__", "SCENE___", {scene, wholeMix});
+        // Who stores an empty mix has chosen it.
+        for (Control& each : controls)
+            if (each.work && each.work->at == emptySince) each.work.reset();
+    }
+
+    // ---- Both
+
+    enum Side { Here, There, Between };
+    struct Drag {
+        Control* control = nullptr;
+        int by = 0;
+        double next = 0, end = 0;
+    };
+    void drag(Side side) {
+        Control& control = any();
+        if (!control.notch) return;
+        const int ms = 300 + below(below(4) ? 1500 : 9000);
+        const int by = (below(2) ? control.notch : -control.notch) * (1 + below(4));
+        drags[side] = {&control, by, story.now(), story.now() + ms / 1000.};
+        story.say("%s drags %s for %d ms, by %d each time", side == Here ? "he" : "she",
+                  qUtf8Printable(control.name), ms, by);
+    }
+    void moveHands() {
+        for (const Side side : {Here, There}) {
+            Drag& drag = drags[side];
+            if (!drag.control || story.now() < drag.next) continue;
+            drag.next = story.now() + 0.04;
+            if (side == Here) setHere(*drag.control, valueHere(*drag.control) + drag.by, drag.by);
+            if (side == There && isOn) setThere(*drag.control, console.value(drag.control->at) + drag.by);
+            if (story.now() > drag.end) drag = {};
+        }
+    }
+
+    // ---- What lies between them
+
+    enum Breaks { Hiccup, Unnoticed, Long };
+    int breakTime() {
+        constexpr int bounds[] = {300, 2000, 12000, 60000};
+        return bounds[breaks] + below(bounds[breaks + 1] - bounds[breaks]);
+    }
+    enum Ways { ToConsole = 1, FromConsole, Both };
+    void cut(int ways, int ms) {
+        if (ways & ToConsole) desk.toConsole.cut(std::chrono::milliseconds(ms));
+        if (ways & FromConsole) desk.fromConsole.cut(std::chrono::milliseconds(ms));
+        outUntil = story.now() + ms / 1000.;
+    }
+    void pullOut(int ways, int ms) {
+        if (!isOn || story.now() < outUntil) return;
+        static constexpr const char* names[] = {"", "the cable to the console is",
+                                                "the cable from the console is", "both cables are"};
+        story.say("-- %s out for %d ms", names[ways], ms);
+        cut(ways, ms);
+    }
+    void pullOut() {
+        const int time = breakTime();
+        pullOut(below(3) ? Both : 1 + below(2), time);
+    }
+    void flicker() {
+        if (!isOn || story.now() < outUntil) return;
+        story.say("-- the cable flickers");
+        for (int i = 3 + below(10); i > 0; --i) {
+            cut(Both, 300 + below(600));
+            wait(100 + below(1500));
+        }
+    }
+    void answerLate() {
+        const int ms = below(2) ? 0 : 50 << below(5);
+        story.say("-- the console answers after %d ms", ms);
+        console.setDelay(std::chrono::milliseconds(ms));
+    }
+    static constexpr int tillFurtherNotice = 1 << 30; // ms
+    void plugPort(bool in) {
+        if (desk.port.hasGone != in) return;
+        story.say("-- the MIDI port is %s", in ? "back" : "gone");
+        desk.port.hasGone = !in;
+        cut(Both, in ? 0 : tillFurtherNotice);
+        const MemLocker lock(api);
+        api.MAPI_setOnline(api.MAPI_online() & ~Online::Answers);
+    }
+    void losePort() {
+        if (!isOn) return;
+        plugPort(false);
+        wait(breakTime());
+        plugPort(true);
+    }
+    void power(bool on, bool hasMix) {
+        if (on == isOn) return;
+        story.say("-- the console is %s", !on ? "off" : hasMix ? "on again" : "on again, without its mix");
+        look();
+        if (on && !hasMix) {
+            console.meanwhile(
+                [this] { desk.store.memory().library(kSceneLibrary)->Recall(0, 0, 0, Change::None); });
+            emptySince = story.now();
+            for (Control& each : controls) {
+                if (each.isWork && !each.work) each.work = {emptySince, valueHere(each)};
+                isHers(each);
+            }
+        }
+        isOn = on;
+        drags[There] = {};
+        console.setAliveEvery(on ? 1s : 0s);
+        cut(Both, on ? 0 : tillFurtherNotice);
+    }
+    void switchOff() {
+        power(false, true);
+        wait(12000 + below(30000));
+        power(true, below(2));
+    }
+    void switchOnline(bool on) {
+        story.say("he presses ONLINE, so it is %s", on ? "on" : "off");
+        api.MAPI_setOnline(on ? api.MAPI_online() | Online::Wanted : api.MAPI_online() & ~Online::Wanted);
+    }
+    void pressOnline() {
+        if (is(Online::Apart)) return choose();
+        switchOnline(!is(Online::Wanted));
+        if (!below(4)) return;
+        wait(below(15000));
+        is(Online::Apart) ? choose() : switchOnline(true);
+    }
+    // He decides which of the two mixes is to count, once the console answers.
+    void choose() {
+        if (!isOn || !is(Online::Answers)) return;
+        const bool upload = below(2);
+        story.say("he chooses %s in Re-Synchronize", upload ? "PC -> Console" : "Console -> PC");
+        for (Drag& each : drags) each = {};
+        upload ? void(desk.synchronise(true, IMemAPIxtnd::WithoutLibraries)) : switchOnline(true);
+        isFetching = !upload;
+        for (Control& each : controls) {
+            each.work.reset();
+            each.here = valueHere(each);
+            each.there = console.value(each.at);
+            each.wishes = {{story.now(), 0, each.here}};
+        }
+    }
+
+    // ---- What is seen
+
+    bool is(unsigned bits) const { return api.MAPI_online() & bits; }
+    bool isGreen() const { return is(Online::InStep | Online::MixAgrees); }
+    QString textOf(const char* part) const { return api.document().property(part).toString(); }
+    static void turnEvents() {
+        QCoreApplication::processEvents();
+        std::this_thread::sleep_for(10ms);
+    }
+    void wait(int ms) {
+        for (const double end = story.now() + ms / 1000.; story.now() < end;) {
+            turnEvents();
+            look();
+            if (std::exchange(isMoving, true)) continue;
+            moveHands();
+            isMoving = false;
+        }
+    }
+    void look() {
+        const double time = story.now(), passed = time - std::exchange(looked, time);
+        if (const QString notice = textOf("notice"); notice != line) {
+            line = notice;
+            lines.push_back({line, time, time});
+            story.say("   line: %s", qUtf8Printable(line));
+        }
+        if (!line.isEmpty()) lines.back().until = time;
+        if (const QString text = lampText(api.MAPI_online()); std::exchange(lamp, text) != text)
+            story.say("   lamp: %s", qUtf8Printable(text));
+        isFetching &= !isGreen() && !is(Online::Apart);
+        for (Control& each : controls) {
+            const int here = valueHere(each), there = console.value(each.at);
+            if (there != each.there) judgeMove(each, there);
+            each.here = here;
+            each.before.insert(here);
+            judgeLamp(each, passed);
+            judgeWork(each, false);
+        }
+    }
+
+    // ---- The rules
+
+    static QString text(const Control& control) {
+        return QString("%1 is %2 here and %3 there").arg(control.name).arg(control.here).arg(control.there);
+    }
+    void isBroken(const char* rule, const QString& what) {
+        story.isBroken(rule, QString("%1 (%2, %3)").arg(what, lamp, isSlow ? "MIDI cable" : "fast line"));
+    }
+
+    // Its user hasn't moved it: so it was something that was done here.
+    void judgeMove(Control& control, int to) {
+        const double time = story.now();
+        const int from = std::exchange(control.there, to);
+        std::deque<Control::Wish>& wishes = control.wishes;
+        while (!wishes.empty() && time > wishes.front().at + 8) wishes.pop_front();
+        bool isMeant = time < control.undone + 8 && control.before.contains(to);
+        int since = 0; // turned on from what was typed or recalled
+        for (const auto& [at, turned, value] : wishes | std::views::reverse) {
+            since += turned;
+            isMeant |= value && std::abs(*value - to) <= since;
+        }
+        control.before.insert(to);
+        // The turn went on from the console's value.
+        if (control.work && (control.work->held || control.work->isInBreak)) control.work.reset();
+        if (isMeant) return;
+        int left = std::abs(to - from);
+        for (auto& [at, turned, value] : wishes) {
+            const int used = std::min(turned, left);
+            turned -= used;
+            left -= used;
+        }
+        const bool haveMet = time < control.movedThere + 6;
+        if (left > 0 && !haveMet)
+            isBroken("LEAP", QString("%1 went from %2 to %3 there").arg(control.name).arg(from).arg(to));
+    }
+    void judgeLamp(Control& control, double passed) {
+        constexpr double limit = 20;
+        if (control.here == control.there) {
+            control.untrue = 0;
+        } else if (isGreen()) {
+            const double before = std::exchange(control.untrue, control.untrue + passed);
+            if (before <= limit && control.untrue > limit) isBroken("LAMP", text(control));
+        }
+    }
+    void judgeWork(Control& control, bool isEnd) {
+        if (!control.work) return;
+        auto& [at, value, held, isInBreak, gone] = *control.work;
+        const double time = story.now();
+        const bool hadNoEffect =
+            std::clamp(control.there + held, control.lowest, control.highest) == control.there;
+        const bool isThere = held ? !is(Online::Answers) || hadNoEffect : control.there == value;
+        if (isThere || isNamed(control)) return control.work.reset();
+        if (control.here == value && is(Online::Apart)) return;
+        if (control.here == value && !held && !isEnd) return gone.reset();
+        if (!gone) {
+            gone = time;
+            if (!held) story.say("   %s is no longer %d here", qUtf8Printable(control.name), value);
+        }
+        if (!isEnd && time < *gone + 15) return; // the line may be late
+        const bool isOtherNamed = std::ranges::any_of(lines, [&](const Line& each) {
+            return !each.text.isEmpty() && std::abs(each.since - *gone) < 1;
+        });
+        isBroken(isOtherNamed ? "NAME" : "LOST",
+                 QString("%1, after it was set to %2 here %3 s ago%4%5")
+                     .arg(text(control))
+                     .arg(value)
+                     .arg(int(time - at))
+                     .arg(isInBreak ? " under No answer" : "", held ? " and had to wait" : ""));
+        control.work.reset();
+    }
+    bool isNamed(const Control& control) const {
+        return std::ranges::any_of(lines, [&](const Line& each) {
+            const auto names = [&](const Control& one) { return each.text.contains(one.name); };
+            return each.until >= control.work->at &&
+                   (control.work->held || names(control) || (control.twin && names(*control.twin)));
+        });
+    }
+
+    int below(int end) { return random.below(end); }
+
+    struct Event {
+        Side side;
+        double often;
+        void (LiveEvening::*happens)();
+    };
+    static std::span<const Event> events();
+
+    Story& story;
+    Chance random;
+    const bool isSlow = below(3) > 0;
+    // Other times than the usual ones: those are left out for tests that aren't about breaks.
+    Desk desk{{.consoleSilence = 5001ms, .fadeUnit = 10001us, .recall = 2001ms}};
+    SimConsole& console = desk.console;
+    CorvanIMemAPI& api = *desk.api;
+    std::deque<Control> controls;
+
+    const bool isPlain = below(2); // nothing but hands on values and hiccups of the cable
+    enum class Who { He, She, Both } who = Who(below(2));
+    Breaks breaks = Hiccup;
+    std::vector<double> often; // each event happens in this chapter
+    Drag drags[2];
+    bool isOn = true, isMoving = false;
+    bool isFetching = false; // the console's mix, by his choice: what is done meanwhile goes
+    double chapterBegan = 0, looked = 0, outUntil = 0, emptySince = longAgo;
+
+    struct Line {
+        QString text;
+        double since, until;
+    };
+    std::vector<Line> lines; // of the status, in their order
+    QString line, lamp;
+};
+
+std::span<const LiveEvening::Event> LiveEvening::events() {
+    static constexpr Event all[] = {
+        {Here, 30, &LiveEvening::turnHere},     {Here, 8, &LiveEvening::pressHere},
+        {Here, 6, &LiveEvening::typeHere},      {Here, 8, &LiveEvening::dragHere},
+        {Here, 2, &LiveEvening::recallHere},    {Here, 2, &LiveEvening::storeHere},
+        {Here, 3, &LiveEvening::undoHere},      {There, 30, &LiveEvening::editThere},
+        {There, 8, &LiveEvening::dragThere},    {There, 3, &LiveEvening::recallThere},
+        {There, 3.5, &LiveEvening::storeThere}, {Between, 4, &LiveEvening::pullOut},
+        {Between, 0.5, &LiveEvening::flicker},  {Between, 0.3, &LiveEvening::answerLate},
+        {Between, 0.2, &LiveEvening::losePort}, {Between, 0.2, &LiveEvening::switchOff},
+        {Here, 0.2, &LiveEvening::pressOnline}};
+    return all;
+}
+
+} // namespace
+
+void playLive(Story& story) { (new LiveEvening(story))->play(); }

@@ -1,0 +1,59 @@
+#include "platform/online.h"
+#include "tests/evenings/evening.h"
+
+#include <QApplication>
+#include <QTemporaryDir>
+
+#include <algorithm>
+#include <cstdio>
+
+#include <unistd.h>
+
+void Story::add(const QString& what) {
+    const double time = now();
+    lines.emplace_back(time, QString::asprintf("%8.2f ", time) + QString(what).replace('\n', ' '));
+    if (isTold) std::puts(qUtf8Printable(lines.back().second));
+}
+
+void Story::isBroken(const char* rule, const QString& what, double since) {
+    ++broken;
+    std::printf("BROKEN seed %u at %.0f s: %s: %s\n", seed, since, rule,
+                qUtf8Printable(QString(what).replace('\n', ' ')));
+    constexpr std::ptrdiff_t before = 20;
+    const auto end = std::ranges::find_if(lines, [=](const auto& each) { return each.first > since + 1; });
+    for (auto each = end - std::min(before, end - lines.begin()); !isTold && each != end; ++each)
+        std::printf("  %s\n", qUtf8Printable(each->second));
+    std::fflush(stdout);
+}
+
+void Story::end() const {
+    std::printf("END seed %u, %.0f s played, %d times broken\n", seed, now(), broken);
+    std::fflush(stdout);
+}
+
+QString lampText(unsigned online) {
+    QString text = !(online & Online::Wanted) ? "offline" : online & Online::Answers ? "online" : "no answer";
+    if (online & Online::InStep) text += ", in step";
+    if (online & Online::MixAgrees) text += ", the mix agrees";
+    if (online & Online::Comparing) text += ", comparing";
+    if (online & Online::Apart) text += ", apart";
+    return text;
+}
+
+// talvo2_evenings scenes|live SEED: one evening. With TRACE=1, all that happens in it is told. tools/evenings
+// plays many.
+int main(int argc, char** argv) {
+    const QTemporaryDir settings;
+    qputenv("XDG_CONFIG_HOME", settings.path().toUtf8());
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    // Without a screen Qt complains of each window that tells of a refusal.
+    qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& text) {
+        if (!text.startsWith("This plugin does not support")) std::fprintf(stderr, "%s\n", qPrintable(text));
+    });
+    const QApplication application(argc, argv);
+    if (argc != 3) return 2;
+    Story story(unsigned(std::atoi(argv[2])));
+    argv[1] == std::string_view("scenes") ? playScenes(story) : playLive(story);
+    story.end();
+    _exit(story.isFine() ? 0 : 1); // how the program ends is none of the rules
+}

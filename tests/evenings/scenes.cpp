@@ -1,0 +1,665 @@
+// Two users and their scenes: he sits at the editor, she at the console. Both store, recall, rename, remove,
+// move, paste and take back. He opens Re-Synchronize and answers what he is asked, while cables, the MIDI
+// port and the console's power come and go. What they may expect:
+//
+// - LOST: No scene is lost unnamed. Each that somebody has made is in one of the two memories, until a user
+//   removes or replaces it. What he removes, a question has named before, by number or title, or counted.
+//   What she removes, a line tells him, if he had it, too. Nor is his mix lost: the level that he has given a
+//   fader is here or there until somebody recalls another, or he is told.
+// - LATE: Nothing happens by itself long after it was asked for.
+// - HANGS: The windows always react. OK leads to something, or can be pressed again. With all plugs in, the
+//   two come to rest, and can be brought together.
+// - NEEDLESS: RECALL doesn't ask about a scene that has been the same on both sides for minutes.
+#include "tests/evenings/evening.h"
+#include "tests/evenings/stage.h"
+#include "tests/evenings/waiting.h"
+
+#include <QDialogButtonBox>
+#include <QProgressDialog>
+#include <QPushButton>
+#include <QRegularExpression>
+#include <QTemporaryDir>
+
+#include <random>
+#include <set>
+
+namespace {
+
+constexpr double soon = 40, // seconds that an act may take over a MIDI cable
+    ages = 90,              // without any sign of going on
+    compared = 190;         // until the scenes are, as the manual says
+constexpr int mixFader = 42;
+
+double pauseOf(Chance& user) {
+    return user.in100(75) ? user.from(.1, 4) : user.in100(70) ? user.from(4, 20) : user.from(20, 100);
+}
+
+class ScenesEvening : Stage, UserDialogs {
+public:
+    explicit ScenesEvening(Story& story)
+        : story(story) {}
+
+    void play() {
+        std::thread([this] { watchWindows(); }).detach();
+        QTimer tick;
+        tick.callOnTimeout([this] { everybodyElse(); });
+        tick.start(100);
+        begin();
+        for (const double end = story.now() + 900; story.now() < end;)
+            his.in100(35) ? show() : his.in100(20) ? coffee() : rehearsal();
+        comeToRest();
+        isOver = true;
+    }
+
+private:
+    using Act = void (ScenesEvening::*)(int scene);
+
+    // ---- The story
+
+    void isBroken(const char* rule, const QString& what) { isBroken(rule, what, story.now()); }
+    void isBroken(const char* rule, const QString& what, double since) {
+        story.isBroken(rule, what + " (" + lastLamp + wiresNow + ')', since);
+    }
+    QString lamp() const {
+        const QString text = lampText(api->MAPI_online());
+        return difference().isEmpty() ? text : text + ": " + difference();
+    }
+    bool isSettled() const {
+        return is(Online::InStep | Online::MixAgrees | Online::Apart) || !is(Online::Wanted);
+    }
+
+    // ---- LOST
+
+    struct Told {
+        double at;
+        QString text;
+        bool isLine = false;
+        double until = 1e9; // the act that it was about is over
+        double atLeast = 0; // as what is fetched may come later
+    };
+    struct Known {
+        std::set<std::pair<int, QString>> places; // numbers and titles
+        double gone = 0;
+        bool isByHer = false, isToTell = false; // as he had it, too
+    };
+    static bool isIn(const Scenes& all, int mix) {
+        return std::ranges::any_of(all, [=](const auto& each) { return each.second.mix == mix; });
+    }
+    static QString listOf(const Scenes& scenes) {
+        QString list;
+        for (const auto& [number, scene] : scenes) list += QString(" %1:%2").arg(number).arg(scene.mix);
+        return list;
+    }
+    void lookForScenes(const Scenes& ours, const Scenes& theirs) {
+        const QString lists = "here" + listOf(ours) + ", there" + listOf(theirs);
+        if (story.isTold && std::exchange(lastLists, lists) != lists)
+            story.say("  scenes: %s", qUtf8Printable(lists));
+        for (const Scenes* side : {&ours, &theirs})
+            for (const auto& [number, scene] : *side) known[scene.mix].places.emplace(number, scene.title);
+        for (auto& [mix, scene] : known) {
+            const bool isGone = !isIn(ours, mix) && !isIn(theirs, mix);
+            if (isGone && !scene.gone) ++timesGone[mix];
+            scene.gone = !isGone ? 0 : scene.gone ? scene.gone : story.now();
+        }
+        judgeScenes(ages); // it may still come back, and a line be late
+    }
+    void judgeScenes(double after) {
+        std::erase_if(known, [&](const auto& each) {
+            const auto& [mix, scene] = each;
+            if (!scene.gone || story.now() < scene.gone + after) return false;
+            if (isExplained(mix, scene)) return true;
+            QString text = QString("mix %1").arg(mix);
+            for (const auto& [number, title] : scene.places)
+                text += QString::asprintf(", #%03d ", number) + title;
+            isBroken("LOST",
+                     "a scene is in neither memory" +
+                         QString(scene.isByHer ? ", and no line told that she removed it: " : ": ") + text,
+                     scene.gone);
+            return true;
+        });
+    }
+    bool isExplained(int mix, const Known& scene) const {
+        if (scene.isByHer && !scene.isToTell) return true;
+        // UNDO takes his own scene back. The second time it removes again what it has brought back.
+        const auto isBefore = [&](double undo) { return scene.gone > undo - 1 && scene.gone < undo + soon; };
+        const bool isUndone = std::ranges::any_of(undos, isBefore);
+        if (isUndone && (stored.contains(mix) || timesGone.at(mix) > 1)) return true;
+        return std::ranges::any_of(told, [&](const Told& each) {
+            const bool isInTime = each.isLine
+                                      ? std::abs(each.at - scene.gone) < ages
+                                      : scene.gone > each.at - 1 && (isUndone || scene.gone < each.until);
+            return isInTime && names(each, scene);
+        });
+    }
+    static bool names(const Told& told, const Known& scene) {
+        static const QRegularExpression more("and \\d+ more"),
+            counted("entries are removed|hold entries now|may differ|isn't known|may hold another|"
+                    "holds another entry there|entry without a title");
+        return told.text.contains(more) || (!told.isLine && told.text.contains(counted)) ||
+               std::ranges::any_of(scene.places, [&](const auto& place) {
+                   const auto& [number, title] = place;
+                   return told.text.contains('"' + title + '"') ||
+                          (!told.isLine && told.text.contains(QString::asprintf("#%03d", number)));
+               });
+    }
+    void lookForMix() {
+        if (!level || levelHere(mixFader) == level || levelThere(mixFader) == level)
+            return void(levelGone = 0);
+        if (!levelGone) levelGone = story.now();
+        if (story.now() < levelGone + 10) return;
+        const QString name = QString("CH %1 ").arg(mixFader + 1);
+        const auto isAboutIt = [&](const Told& each) {
+            return each.at > levelSet && each.text.contains(name);
+        };
+        if (std::ranges::none_of(told, isAboutIt))
+            isBroken(
+                "LOST",
+                QString("nobody told him that %1is no longer at %2, as he has set it").arg(name).arg(level),
+                levelGone);
+        level = 0;
+    }
+
+    // ---- LATE
+
+    QString stateThere() const {
+        return QString("sounds %1, scenes%2").arg(levelThere(hisFader)).arg(listOf(there()));
+    }
+    void lookForChanges() {
+        const QString state = stateThere();
+        if (state != lastState && !progress && story.now() > lastHand + soon)
+            isBroken("LATE", QString("the console changes by itself, %1 s after the last act here: %2 -> %3")
+                                 .arg(int(story.now() - lastHand))
+                                 .arg(lastState, state));
+        lastState = state;
+    }
+
+    // ---- HANGS
+
+    void watchWindows() {
+        while (!isOver) {
+            std::this_thread::sleep_for(std::chrono::seconds(5));
+            if (isOver || story.now() < alive + ages) continue;
+            isBroken("HANGS", "the windows don't react any more");
+            tellWaiting();
+            _exit(3);
+        }
+    }
+
+    // ---- He, at the editor
+
+    void begin() {
+        console.meanwhile([this] {
+            const auto set = [this](const wire::Address& at, int v) { store.change(at, v); };
+            for (int scene = 1, last = wires.in100(40) ? 20 : 6; scene <= last; ++scene) {
+                set({kInputFader, kFader, herFader}, ++count);
+                giveTitle(QString("S%1").arg(count), set);
+                store.memory().library(kSceneLibrary)->Store(0, 0, scene, Change::None);
+            }
+        });
+        if (wires.in100(30)) // he has been at work before the console is switched on
+            for (const int scene : {2, 4, 8}) storeHere(scene);
+        plug(true, true);
+        console.setAliveEvery(std::chrono::seconds(1));
+        api->MAPI_setOnline(api->MAPI_online() | Online::Wanted);
+        waitForRest();
+        setSpeed(wires.in100(70) ? 3125 : 0);
+        story.say("%s, %d scenes here, %d there", qUtf8Printable(lamp()), int(here().size()),
+                  int(there().size()));
+        lastState = stateThere();
+        nextWire = story.now() + wires.from(5, 60);
+        isPlaying = true;
+    }
+    void rehearsal() {
+        static constexpr std::pair<Act, int> all[] = {
+            {&ScenesEvening::storeHere, 20},   {&ScenesEvening::recallHere, 16},
+            {&ScenesEvening::mixHere, 10},     {&ScenesEvening::clearHere, 6},
+            {&ScenesEvening::renameHere, 6},   {&ScenesEvening::pasteHere, 8},
+            {&ScenesEvening::dragHere, 10},    {&ScenesEvening::undoHere, 9},
+            {&ScenesEvening::synchronize, 11}, {&ScenesEvening::goOnline, 7},
+        };
+        for (const double end = story.now() + his.from(60, 240); story.now() < end; pass(pauseOf(his))) {
+            calmSince = story.now();
+            for (Told& each : told)
+                each.until = std::min(each.until, std::max(each.atLeast, story.now() + soon / 2));
+            run(his.one(all), oneOf(here(), his));
+        }
+    }
+    void coffee() {
+        story.say("he is away");
+        pass(his.from(60, 200));
+    }
+    // One cue after the other, and nobody touches cables or scenes.
+    void show() {
+        isShow = true;
+        plugAll();
+        if (wires.in100(60)) {
+            const double time = wires.from(1, 14);
+            story.say("a break of %.1f s", time);
+            plug(false, false);
+            pass(time);
+            plug(true, true);
+        }
+        if (!is(Online::Wanted)) run(&ScenesEvening::goOnline, 0);
+        const double each = his.one({12., 20., 25., 45., 75.});
+        story.say("a show with a cue each %.0f s", each);
+        calmSince = story.now();
+        for (const double end = story.now() + his.from(240, 420); story.now() < end;
+             pass(each * his.from(.8, 1.2)))
+            run(&ScenesEvening::recallHere, oneOf(here(), his));
+        isShow = false;
+        nextWire = story.now() + 5;
+    }
+    void run(Act act, int scene) {
+        lastHand = story.now();
+        (this->*act)(scene);
+        lastHand = story.now();
+    }
+    static int oneOf(const Scenes& all, Chance& chance) {
+        return all.empty() ? 1 : std::next(all.begin(), chance.below(int(all.size())))->first;
+    }
+
+    void storeHere(int scene) {
+        if (his.in100(60)) scene = 1 + his.below(places);
+        story.say("he stores %d (mix %d)", scene, ++count);
+        stored.insert(count);
+        setHere(hisFader, count);
+        his.in100(50) ? pressInMaster("scene_store_btn", scene) : pressInList("onoffStore", scene);
+        type(QString("P%1").arg(count));
+    }
+    void recallHere(int scene) {
+        const Scenes ours = here(), theirs = there();
+        const bool isSame = theirs.contains(scene) && ours.contains(scene) &&
+                            ours.at(scene).record == theirs.at(scene).record;
+        story.say("he recalls %d (%s for %.0f s)", scene, isSame ? "the same on both sides" : "another there",
+                  story.now() - calmSince);
+        level = 0;
+        mayNotAsk = isSame && story.now() > calmSince + compared;
+        his.in100(50) ? pressInMaster("scene_recall_btn", scene) : pressInList("onoffRecall", scene);
+        mayNotAsk = false;
+    }
+    void mixHere(int) {
+        story.say("he moves fader %d to %d", mixFader + 1, ++count);
+        setHere(mixFader, count);
+        level = levelHere(mixFader) == count ? count : 0; // or it was refused, and he sees that
+        levelSet = story.now();
+    }
+    void clearHere(int scene) {
+        story.say("he clears some scenes from %d on", scene);
+        pressInList("onoffClear", scene, 1 + his.below(2));
+    }
+    void renameHere(int scene) {
+        story.say("he renames %d", scene);
+        choose(scene);
+        key(Qt::Key_F2);
+        type(QString("R%1").arg(++count));
+    }
+    void pasteHere(int scene) {
+        const int to = 1 + his.below(places);
+        story.say("he pastes some scenes from %d on at %d", scene, to);
+        choose(scene, 1 + his.below(2));
+        key(Qt::Key_C, Qt::ControlModifier);
+        choose(to);
+        key(Qt::Key_V, Qt::ControlModifier);
+    }
+    void dragHere(int scene) {
+        const int to = 1 + his.below(places);
+        const Where where = his.one({Above, Onto, Below});
+        story.say("he drags some scenes from %d on %s %d", scene, std::array{"above", "onto", "below"}[where],
+                  to);
+        drag(scene, 1 + his.below(2), where, to);
+    }
+    void undoHere(int) {
+        story.say("he presses UNDO");
+        level = 0;
+        undos.push_back(story.now());
+        pressInList("onoffUndo");
+        undos.push_back(story.now()); // a question may have stood for long
+    }
+    void synchronize(int) {
+        story.say("he opens Re-Synchronize");
+        pressInMaster("resync_btn");
+    }
+    void goOnline(int) {
+        story.say("he presses ONLINE");
+        pressInMaster("online_offline_btn");
+    }
+
+    // ---- What he is asked and told
+
+    Answer ask(QWidget*, const QString&, const QString& text) override {
+        story.say("   asked: %s", qUtf8Printable(text));
+        if (mayNotAsk)
+            isBroken("NEEDLESS",
+                     QString("after %1 s without a difference: ").arg(int(story.now() - calmSince)) + text);
+        tugAtWires();
+        pass(fingers.in100(85) ? fingers.from(.5, 5) : fingers.from(5, 60));
+        const bool isYes = !text.startsWith("Save") && fingers.in100(75);
+        story.say("   he answers %s", isYes ? "Yes" : "No");
+        if (isYes)
+            told.push_back({story.now(), text.section("\n\n", 1)}); // before that it only says what he does
+        lastHand = story.now();
+        return isYes ? Yes : No;
+    }
+    bool confirm(QWidget* parent, const QString& caption, const QString& text) override {
+        return ask(parent, caption, text) == Yes;
+    }
+    void warn(QWidget*, const QString&, const QString& text) override {
+        story.say("   told: %s", qUtf8Printable(text));
+        told.push_back({story.now(), text});
+        pass(fingers.from(.5, 5));
+        lastHand = story.now();
+    }
+    void fail(QWidget* parent, const QString& caption, const QString& text) override {
+        warn(parent, caption, text);
+    }
+    void hint(const QString& text) override { story.say("   hint: %s", qUtf8Printable(text)); }
+    QString fileToSave(QWidget*, const QString&, const QString&, const QString&, QString*) override {
+        return {};
+    }
+    QString fileToOpen(QWidget*, const QString&, const QString&, QString*) override { return {}; }
+
+    void useWindows() {
+        QWidget* const modal = QApplication::activeModalWidget();
+        auto* const dialog =
+            modal && modal->objectName() == "askUser2Sync" ? static_cast<QDialog*>(modal) : nullptr;
+        if (sync && !dialog) syncClosed();
+        if (dialog && !sync) syncOpened();
+        sync = dialog;
+        if (sync) return useSync();
+        auto* const shown = qobject_cast<QProgressDialog*>(modal);
+        if (!shown != !progress) progressChanged(shown);
+        progress = shown;
+        if (!progress) return;
+        for (Told& each : told) // is still being done
+            if (each.until > story.now()) each.until = std::max(each.until, story.now() + soon / 2);
+        const QString state = QString("%1 %2").arg(progress->labelText()).arg(progress->value());
+        if (std::exchange(lastProgress, state) != state) progressAt = story.now();
+        auto* const stop = progress->findChild<QAbstractButton*>();
+        if (story.now() > progressAt + ages) {
+            isBroken("HANGS", "a window only says: " + state);
+            stop->click();
+        } else if (!isResolute && fingers.below(1500) == 0) {
+            story.say("   he presses Stop");
+            stop->click();
+        }
+    }
+    void progressChanged(bool isShown) {
+        story.say("   %s", isShown ? "a window shows how far it is" : "that window is closed");
+        progressAt = calmSince = story.now();
+        if (isShown && story.now() > lastHand + soon)
+            isBroken(
+                "LATE",
+                QString("a transfer begins %1 s after the last act here").arg(int(story.now() - lastHand)));
+        if (!isShown) lastHand = story.now();
+    }
+
+    // ---- Re-Synchronize
+
+    void syncOpened() {
+        okAt = 0;
+        isCancelled = false;
+        moreClicks = 0;
+        nextClick = story.now() + fingers.from(.3, 8);
+        patience = story.now() + fingers.one({10., 30., 100., 300.});
+        syncTexts.clear();
+        tugAtWires();
+    }
+    void syncClosed() {
+        story.say("   Re-Synchronize is closed");
+        if (isCancelled) return;
+        told.push_back({.at = story.now() - 1, .text = syncTexts.join('\n'), .atLeast = story.now() + 300});
+        if (okAt && story.now() > okAt + soon)
+            isBroken("LATE",
+                     QString("OK is carried out %1 s after it was pressed").arg(int(story.now() - okAt)));
+    }
+    void useSync() {
+        const QString text = partOf<QLabel>(*sync, "replaced_item").text();
+        if (syncTexts.isEmpty() || text != syncTexts.back()) {
+            syncTexts << text;
+            story.say("   it says: %s", qUtf8Printable(text));
+        }
+        QAbstractButton& ok = syncButton(QDialogButtonBox::Ok);
+        if (ok.isEnabled()) okAt = 0;
+        if (!okAt || text.startsWith("No answer"))
+            lookSince = story.now(); // else he waits for what OK leads to
+        if (story.now() > lookSince + soon) {
+            isBroken("HANGS", "since OK was pressed the window only says: " + text);
+            lookSince = 1e9;
+        }
+        if (story.now() < nextClick) return;
+        nextClick = story.now() + fingers.from(.5, 6);
+        if (isResolute) return fetchAll(ok);
+        if (ok.isEnabled() && moreClicks > 0) return pressOk(ok, --moreClicks);
+        if (!ok.isEnabled()) return story.now() > patience ? cancel() : void();
+        const int what = fingers.below(100);
+        if (what < 15) return choose("pc2console_item");
+        if (what < 25) return choose("console2pc_item");
+        if (what < 35) return choose("allLibs_item");
+        if (what < 42) return cancel();
+        pressOk(ok, fingers.in100(20) ? 2 : 0);
+    }
+    void fetchAll(QAbstractButton& ok) {
+        for (const char* const choice : {"console2pc_item", "allLibs_item"})
+            if (!partOf<QAbstractButton>(*sync, choice).isChecked()) return choose(choice);
+        if (ok.isEnabled()) pressOk(ok, 0);
+    }
+    QAbstractButton& syncButton(QDialogButtonBox::StandardButton which) {
+        return *sync->findChild<QDialogButtonBox*>()->button(which);
+    }
+    using Stage::choose;
+    void choose(const char* choice) {
+        story.say("   he clicks %s", choice);
+        lastHand = story.now();
+        partOf<QAbstractButton>(*sync, choice).click();
+    }
+    void cancel() {
+        story.say("   he presses Cancel");
+        isCancelled = true;
+        lastHand = story.now();
+        syncButton(QDialogButtonBox::Cancel).click();
+    }
+    void pressOk(QAbstractButton& ok, int more) {
+        story.say("   he presses OK");
+        if ((moreClicks = more)) nextClick = story.now() + .2;
+        lastHand = okAt = calmSince = story.now();
+        level = 0;
+        ok.click();
+    }
+
+    // ---- She, at the console
+
+    void actThere() {
+        static constexpr std::pair<Act, int> all[] = {
+            {&ScenesEvening::storeThere, 35}, {&ScenesEvening::recallThere, 15},
+            {&ScenesEvening::clearThere, 8},  {&ScenesEvening::cutThere, 7},
+            {&ScenesEvening::insertThere, 7}, {&ScenesEvening::pasteThere, 7},
+            {&ScenesEvening::undoThere, 7},   {&ScenesEvening::mixThere, 14},
+        };
+        const Scenes before = there(), ours = here();
+        (this->*hers.one(all))(oneOf(before, hers));
+        const Scenes after = there();
+        for (const auto& [number, scene] : before) {
+            if (isIn(after, scene.mix)) continue;
+            Known& taken = known[scene.mix];
+            taken.places.emplace(number, scene.title);
+            taken.isByHer = true;
+            const bool isSameTitle = after.contains(number) && after.at(number).title == scene.title;
+            taken.isToTell = isIn(ours, scene.mix) && !isSameTitle; // no line tells of those
+        }
+        calmSince = story.now();
+        lastState = stateThere();
+    }
+    void does(const char* command, std::initializer_list<int> operands) {
+        console.command(command, "SCENE___", operands);
+    }
+    void storeThere(int scene) {
+        const auto set = [this](const wire::Address& at, int v) { console.edit(at, v); };
+        const Scenes before = there();
+        const bool isAgain = hers.in100(25) && before.contains(scene);
+        if (!isAgain) scene = 1 + hers.below(places);
+        const QString title = isAgain ? before.at(scene).title : QString("T%1").arg(count + 1);
+        story.say("      she stores %d \"%s\" (mix %d)", scene, qUtf8Printable(title), ++count);
+        set({kInputFader, kFader, herFader}, count);
+        giveTitle(title, set);
+        does("LibStr__", {scene, wholeMix});
+    }
+    void recallThere(int scene) {
+        story.say("      she recalls %d", scene);
+        level = 0;
+        does("LibRcl__", {scene, wholeMix});
+    }
+    void clearThere(int scene) {
+        story.say("      she clears %d", scene);
+        does("LibClr__", {scene, 0, 0});
+    }
+    void cutThere(int scene) {
+        story.say("      she cuts %d", scene);
+        does("LibCut__", {scene, 0, 0});
+    }
+    void insertThere(int scene) {
+        const int at = 1 + hers.below(places);
+        story.say("      she inserts %d at %d", scene, at);
+        does("LibCpy__", {scene, 0, 0});
+        does("LibIns__", {0, 0, at});
+    }
+    void pasteThere(int scene) {
+        const int at = 1 + hers.below(places);
+        story.say("      she pastes %d at %d", scene, at);
+        does("LibCpy__", {scene, 0, 0});
+        does("LibPst__", {0, 0, at});
+    }
+    void undoThere(int) {
+        story.say("      she takes her store back");
+        does("LibStrUd", {0, 0, 0});
+    }
+    void mixThere(int) {
+        story.say("      she moves a fader");
+        console.edit({kInputFader, kFader, 3}, hers.below(1000));
+    }
+
+    // ---- Cables, port and power
+
+    void tugAtWires() { // just while something is asked
+        if (!isShow && wires.in100(40)) nextWire = std::min(nextWire, story.now() + wires.from(0, 12));
+    }
+    void plugAll() {
+        if (!isPortIn || !isWhole) story.say("   -- all is plugged in");
+        if (!isPortIn) plugPort(true);
+        plug(true, true);
+        console.setSilent(false);
+        isPortIn = isWhole = isOn = true;
+        calmSince = story.now();
+        nextWire = story.now() + wires.from(3, 120);
+        wiresNow.clear();
+    }
+    void unplug() {
+        enum { Port, To, From, Cables, Power, PowerAndMix };
+        static constexpr std::pair<int, int> all[] = {{Port, 30},   {To, 17},    {From, 17},
+                                                      {Cables, 16}, {Power, 10}, {PowerAndMix, 10}};
+        static constexpr const char* names[] = {"the MIDI port is gone",
+                                                "the cable to the console is out",
+                                                "the cable from the console is out",
+                                                "both cables are out",
+                                                "the console is off",
+                                                "the console is off, and loses its mix"};
+        const int what = wires.one(all);
+        isPortIn = what != Port;
+        isOn = what < Power;
+        isWhole = !isPortIn;
+        const double time = !isOn             ? wires.from(30, 150)
+                            : wires.in100(60) ? wires.from(.2, 12)
+                                              : wires.from(12, 150);
+        story.say("   -- %s for %.1f s", names[what], time);
+        wiresNow = QString("; %1 since %2 s").arg(names[what]).arg(int(story.now()));
+        nextWire = story.now() + time;
+        calmSince = story.now();
+        if (!isPortIn) return plugPort(false);
+        plug(what == From, what == To);
+        console.setSilent(!isOn);
+        if (what == PowerAndMix) // it will come back with scene 000
+            console.meanwhile(
+                [this] { store.memory().library(kSceneLibrary)->Recall(0, 0, 0, Change::None); });
+        lastState = stateThere();
+    }
+
+    // ---- All but him
+
+    void everybodyElse() {
+        if (isBusy) return;
+        isBusy = true;
+        alive = story.now();
+        if (isPlaying && !isShow && isOn && story.now() > nextHers) {
+            nextHers = story.now() + pauseOf(hers);
+            actThere();
+        }
+        if (isPlaying && !isShow && story.now() > nextWire) (isWhole && isPortIn) ? unplug() : plugAll();
+        if (++ticks % 3 == 0) look();
+        isBusy = false;
+        useWindows(); // time may go on in there
+    }
+    void look() {
+        if (const QString text = line(); std::exchange(lastLine, text) != text && !text.isEmpty()) {
+            told.push_back({story.now(), text, true});
+            story.say("  line: %s", qUtf8Printable(text));
+        }
+        if (const QString text = lamp(); std::exchange(lastLamp, text) != text)
+            story.say("  lamp: %s", qUtf8Printable(text));
+        if (!is(Online::Wanted) || !is(Online::Answers) || is(Online::Apart)) calmSince = story.now();
+        lookForScenes(here(), there());
+        lookForMix();
+        if (isPlaying) lookForChanges();
+    }
+    void waitForRest() {
+        for (const double end = story.now() + 400; !isSettled() && story.now() < end;) pass(1);
+        if (!isSettled()) isBroken("HANGS", "all is plugged in, but for ever the lamp says: " + lamp());
+    }
+    void comeToRest() {
+        isPlaying = false;
+        story.say("the end");
+        plugAll();
+        waitForRest();
+        pass(20);
+        judgeScenes(0);
+        isResolute = true; // all that the console has can be fetched, whatever was before
+        for (int tries = 0; tries < 4 && !is(Online::InStep); ++tries) {
+            run(&ScenesEvening::synchronize, 0);
+            waitForRest();
+            for (const double end = story.now() + 400; is(Online::MixAgrees) && story.now() < end;) pass(1);
+        }
+        if (!is(Online::InStep)) isBroken("HANGS", "the two can't be brought together any more: " + lamp());
+    }
+
+    Story& story;
+    Chance his{4 * story.seed + 1}, hers{4 * story.seed + 2}, wires{4 * story.seed + 3},
+        fingers{4 * story.seed + 4};
+    std::atomic<double> alive = 0; // when the windows last reacted
+    std::atomic<bool> isOver = false;
+    bool isPlaying = false, isShow = false, isBusy = false, isResolute = false;
+    int ticks = 0;
+
+    std::vector<Told> told;
+    QString lastLine, lastLamp, lastState, lastProgress, lastLists, wiresNow;
+    std::map<int, Known> known; // by mix
+    std::map<int, int> timesGone;
+    std::set<int> stored; // by him
+    std::vector<double> undos;
+    int count = 0, level = 0; // of mixFader
+    double levelSet = 0, levelGone = 0;
+    double lastHand = 0, calmSince = 0; // his last act, and the last difference between the two
+    bool mayNotAsk = false;
+
+    QDialog* sync = nullptr;
+    QProgressDialog* progress = nullptr;
+    QStringList syncTexts;
+    double okAt = 0, lookSince = 0, nextClick = 0, patience = 0, progressAt = 0;
+    int moreClicks = 0;
+    bool isCancelled = false;
+
+    bool isWhole = true, isPortIn = true, isOn = true;
+    double nextHers = 0, nextWire = 0;
+    DialogsReplaced inPlace{*this};
+};
+
+} // namespace
+
+void playScenes(Story& story) { (new ScenesEvening(story))->play(); }
