@@ -79,7 +79,10 @@ Result CorvanIMemAPI::MAPI_setOnline(unsigned bits) {
     documentObject->emitOnlineChanged();
     // Signs of life are a second apart, so it is asked for one. A session that is about to open, and may be
     // meant for offline, goes first.
-    postToGui(documentObject, [this] { questions().lookForConsole(); });
+    postToGui(documentObject, [this] {
+        const ApiLocker lock(mutex());
+        questions().lookForConsole();
+    });
     return S_OK;
 }
 

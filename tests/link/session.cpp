@@ -115,6 +115,7 @@ TEST_P(SessionFile, OpensWhateverAConsoleHasSent) {
         Link link;
         CorvanIMemAPI& api = *link.api;
         const auto change = [&](int kind, int from, int to) {
+            const MemLocker lock(api);
             CCollectionBase& owner =
                 *(kind < 0 ? api.image().collection(-kind - 1) : api.image().library(kind));
             std::vector<std::byte> record(std::size_t(owner.GetRecordSize()));
@@ -128,7 +129,7 @@ TEST_P(SessionFile, OpensWhateverAConsoleHasSent) {
             const int element = 1 + int(random() % (kModuleCount - 1));
             const int parameters = api.MAPI_numParameters(short(element), nullptr);
             if (!parameters) continue;
-            const int channels = api.image()[element].instances();
+            const int channels = ElementDesc[std::size_t(element)].instances;
             const QByteArray message =
                 wire::parameterChange(0, {element, int(random() % parameters), int(random() % channels)},
                                       int(random()) >> random() % 32);
@@ -245,7 +246,10 @@ TEST(SessionDocument, OpensTheRestOfADamagedFileIfTheUserWantsIt) {
     ScriptedDialogs user;
     Link link;
     CorvanIMemAPIQObject& document = link.api->document();
-    const auto scenes = [&]() -> CLibraryBase& { return *link.api->image().library(0); };
+    const auto scenes = [&]() -> CLibraryBase& {
+        const MemLocker lock(*link.api);
+        return *link.api->image().library(0);
+    };
     for (const int entry : {6, 7, 8}) {
         const MemLocker lock(*link.api);
         scenes().SetEntryTitle(kNoEntry, "Scene " + std::to_string(entry), Change::All);
