@@ -479,7 +479,12 @@ void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     if (news == EntryNews::Undone && takesAll())
         news = EntryNews::Replaced; // what stood here before is no more
     if (news == EntryNews::TakenBack || news == EntryNews::Undone) ledger.takeBack(entry);
-    ledger.bind(entry, api.fullyOnline() ? after(ledger.bondOf(entry), news, standing) : Bond::Unknown);
+    const Bond bond = api.fullyOnline() ? after(ledger.bondOf(entry), news, standing) : Bond::Unknown;
+    ledger.bind(entry, bond);
+    if (::isCommon(bond) && bond != Bond::Posted)
+        see(entry, MemoryRecords(api.image()).read(entry.first, entry.second));
+    else if (by == Hand::There)
+        ledger.seeThere(entry, {}); // nobody here has seen what its user has made
     reconsider();
 }
 
@@ -502,6 +507,19 @@ bool Agreement::isMissingThere(const RecordNumber& entry) const {
 
 std::optional<std::string> Agreement::titleThere(const RecordNumber& entry) const {
     return ledger.titleThere(entry);
+}
+
+bool Agreement::mayBeNewThere(const RecordNumber& entry) const {
+    const ApiLocker lock(api.mutex());
+    const auto seen = ledger.seenThere(entry);
+    return seen && !seen->isSure;
+}
+
+bool Agreement::see(const RecordNumber& entry, std::span<const std::byte> theirs) {
+    const std::size_t digest = MemoryRecords(api.image()).digest(entry.first, theirs);
+    const auto before = ledger.seenThere(entry);
+    ledger.seeThere(entry, digest);
+    return before && before->digest == digest;
 }
 
 bool Agreement::isEditedThere(const RecordNumber& entry) const {
@@ -602,8 +620,11 @@ void Agreement::proven(const RecordNumber& record, unsigned asked, std::span<con
     if (number == kUsage) return ledger.proven(record, asked, Clock::now());
     if (isEntry(record)) {
         if (records.holds(kind, number, theirs))
-            return ledger.provenEntry(record, asked, bytesOnCable(theirs.size()), Clock::now());
-        return ledger.touch(record, Hand::Taken, Clock::now());
+            ledger.provenEntry(record, asked, bytesOnCable(theirs.size()), Clock::now());
+        else
+            ledger.touch(record, Hand::Taken, Clock::now());
+        see(record, theirs);
+        return;
     }
     const auto ours = records.read(kind, number);
     if (record == kMix) api.movingFaders().timesCame();

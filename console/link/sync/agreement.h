@@ -122,6 +122,10 @@ public:
     bool isMissingThere(const RecordNumber& entry) const;
     // The title of another entry that it is known to hold, empty until that has been seen.
     std::optional<std::string> titleThere(const RecordNumber& entry) const;
+    // Whether the console's user may have changed it without a word since somebody here has seen it.
+    bool mayBeNewThere(const RecordNumber& entry) const;
+    // The console holds this now. Returns whether it still is what was seen there.
+    bool see(const RecordNumber& entry, std::span<const std::byte> theirs);
     // Whether an edit of its row here goes to the console. Any other makes the two differ.
     bool isEditedThere(const RecordNumber& entry) const;
     // Whether what the console's user does to it may happen here as well.

@@ -475,6 +475,7 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
     const auto [kind, number] = entry;
     if (ledger.openedSince(entry, asked)) return;
     const MemoryRecords records(api.image());
+    agreement.see(entry, theirs);
     if (ledger.isAskedAlone(entry)) {
         if (!records.holds(kind, number, theirs)) return missScene(entry); // and judge this later, if at all
         agreement.recognise(Console::Familiar);

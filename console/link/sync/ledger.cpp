@@ -48,8 +48,11 @@ void Ledger::open(const SharedItem& item, Hand by, Time now) {
 }
 
 void Ledger::touch(const SharedItem& item, Hand by, Time now) {
+    const auto* const record = std::get_if<RecordNumber>(&item);
+    const bool wasEmpty = record && isEntry(item) && !contains(item) && isCommon(bondOf(*record));
     open(item, by, now);
     State& state = items[item];
+    if (wasEmpty) state.seenThere = SeenThere{0};
     if (const auto* const address = std::get_if<ParamAddress>(&item); address && !state.lasts)
         state.within = partWith(*address);
     state.touchedAt = now;
@@ -99,6 +102,7 @@ void Ledger::interrupted(Time now) {
     for (auto& [item, state] : items) {
         if (isEntry(item)) state.waitsFrom = now; // or the scene that sounds came after those still open
         state.bond = state.bondOfReplaced = Bond::Unknown;
+        state.seenThere.reset();
         if (isEntry(item)) continue;
         if (state.by == Hand::Here) state.by = Hand::Nobody;
         state.actHere = false;
@@ -112,11 +116,15 @@ void Ledger::doubtEntries(Time now) {
     for (auto& [item, state] : items) {
         if (follows(state.bond) && state.bond != Bond::Posted) state.bond = Bond::Unknown;
         state.bondOfReplaced = Bond::Unknown;
+        state.seenThere.reset();
     }
 }
 
 void Ledger::openAll(Time now) {
-    for (const auto& [item, state] : items) open(item, Hand::Nobody, now);
+    for (auto& [item, state] : items) {
+        open(item, Hand::Nobody, now);
+        if (state.seenThere) state.seenThere->isSure = false;
+    }
 }
 
 void Ledger::openMix(Time now, Hand by) {
@@ -289,6 +297,17 @@ std::optional<std::string> Ledger::titleThere(const RecordNumber& entry) const {
     const Bond bond = found == items.end() ? Bond::Unknown : found->second.bond;
     if (bond != Bond::Another && bond != Bond::Awaited) return {};
     return found->second.titleThere;
+}
+
+void Ledger::seeThere(const RecordNumber& entry, std::optional<std::size_t> digest) {
+    const auto found = items.find(entry);
+    if (found == items.end()) return;
+    found->second.seenThere = digest ? std::optional(SeenThere{*digest}) : std::nullopt;
+}
+
+std::optional<Ledger::SeenThere> Ledger::seenThere(const RecordNumber& entry) const {
+    const auto found = items.find(entry);
+    return found == items.end() ? std::nullopt : found->second.seenThere;
 }
 
 void Ledger::takeBack(const RecordNumber& entry) {

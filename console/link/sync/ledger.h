@@ -111,6 +111,14 @@ public:
     void bindToAnother(const RecordNumber& entry, std::string title);
     // Of the other entry that the console holds. Empty until it is seen again.
     std::optional<std::string> titleThere(const RecordNumber& entry) const;
+    // What the console is known to hold under this number, be it another entry than here. Whatever is sent
+    // there may replace that, but nothing that its user has made since.
+    void seeThere(const RecordNumber& entry, std::optional<std::size_t> digest);
+    struct SeenThere {
+        std::size_t digest;
+        bool isSure = true; // nothing may have been missed since
+    };
+    std::optional<SeenThere> seenThere(const RecordNumber& entry) const;
     // The last store was taken back on both sides, or done again. The entry that it had replaced gets its old
     // bond.
     void takeBack(const RecordNumber& entry);
@@ -166,7 +174,8 @@ private:
         Bond bond = Bond::Unknown;
         Bond bondOfReplaced = Bond::Unknown; // by the last store
         std::string titleThere;              // of Another, once it was seen
-        unsigned provenBefore = 0;           // it was stored
+        std::optional<SeenThere> seenThere;
+        unsigned provenBefore = 0; // it was stored
         int attempts = 0, looks = 0;
         std::size_t fingerprint = 0; // of the last one
         Time touchedAt{};            // if it was touched since it was proven
