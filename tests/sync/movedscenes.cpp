@@ -71,7 +71,7 @@ TEST(MovedScenes, APastedSceneReplacesNoStoreThatNobodyHereHasHeardOf) {
         desk.act([&](CLibraryBase& scenes) {
             scenes.LoadEntry(2, MemoryRecords(desk.api->image()).read(0, 1), Change::All, true);
         });
-        const SharedSyncSelection pasted = desk.api->libraryLink().pendingEntries();
+        const SharedSyncSelection pasted = desk.pendingEntries();
         enum { whole, out, over } cable = whole;
         desk.port.overhear([&](const QByteArray& message) {
             const auto sent = wire::packetIn(message);
