@@ -94,14 +94,16 @@ public:
                                   transmit);
     }
     // Waits until all that was posted has left. Commands may wait for the answer to the one before; a console
-    // that gives none isn't waited for.
+    // that gives none isn't waited for. Some tests keep the editor from hearing anything meanwhile, so no
+    // event happens here.
     void awaitOutbox(int atMostMs = 2000) {
         std::atomic<bool> left = false;
         const std::jthread last([&](std::stop_token stop) {
             api->outbox().send(std::array{Port::mark}, stop);
             left = true;
         });
-        eventually([&] { return left.load(); }, atMostMs);
+        for (const QDeadlineTimer end(atMostMs); !left && !end.hasExpired();)
+            std::this_thread::sleep_for(std::chrono::microseconds(200));
     }
 
 private:
