@@ -86,9 +86,10 @@ void Agreement::part(const QString& why) {
 }
 
 void Agreement::linkChanged(bool up) {
+    if (!up) interrupted(); // while it is known what the console hasn't answered
     asking.linkChanged();
+    if (!up) return;
     const ApiLocker lock(api.mutex());
-    if (!up) return interrupted();
     if (standing == Standing::Interrupted) {
         api.document().DSL_keepOlderFile();
         ledger.askFirst(kSounding, Hand::Taken, {}); // at once: it tells whether the console has begun anew
@@ -109,7 +110,6 @@ void Agreement::join() {
 void Agreement::startAnew(bool withLibraries) {
     ledger.startAnew(Clock::now(), withLibraries);
     since = {};
-    lastAct = {};
     newFile.clear();
 }
 
@@ -151,6 +151,7 @@ void Agreement::messageLost() {
     api.heldTurns().doubtAll();
     api.libraryLink().mayHaveMissedStores();
     ledger.openAll(Clock::now());
+    ledger.doubtWishes();
     // The cable may be another one now. Until its speed is known, no look waits for hands to rest: they would
     // go on from what nobody knows.
     ledger.measured({});
@@ -162,8 +163,8 @@ void Agreement::messageLost() {
 }
 
 void Agreement::wasNotHeard() {
-    if (!hasHeard(lastAct.touch))
-        part(QStringLiteral("%1 may have been changed without the console").arg(nameOf(lastAct.item)));
+    if (const auto act = ledger.unheardWish(asking.missesAnswer() ? 0 : heardTouch))
+        part(QStringLiteral("%1 may have been changed without the console").arg(nameOf(*act)));
 }
 
 // Another one may have a scene under a number that is still free here.
@@ -373,10 +374,9 @@ void Agreement::touch(const SharedItem& item, Hand by) {
     }
     if (address) ledger.overtake(*address, by);
     ledger.touch(item, by, Clock::now());
-    if (isAct) lastAct = {ledger.newestTouch(), item};
     // A command isn't kept by either side.
     const bool isKept = address && !isTrigger(address->module, address->parameter);
-    if (isKept && by == Hand::Here) ledger.want(*address, valueHere(*address));
+    if (isKept && isAct) ledger.want(*address, valueHere(*address));
     if (by > Hand::Taken) ledger.touch(kEdited, Hand::Nobody, Clock::now());
 }
 
@@ -455,6 +455,7 @@ void Agreement::recalled(const RecordNumber& live) {
     since.itsMixIsMeant |= live == kMix && api.fullyOnline();
     ledger.overtake(live);
     ledger.wantNothing();
+    if (live == kMix && acting == Hand::Here) touch(kSounding, Hand::Here); // all that it has changed
 }
 
 void Agreement::compare(std::span<const ParamAddress> values) {

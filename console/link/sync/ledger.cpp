@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 using std::chrono::duration_cast;
 
@@ -66,7 +67,7 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
 
 void Ledger::want(const ParamAddress& address, int value) {
     State& state = items.at(address);
-    state.wanted = {value, address};
+    state.wanted = {value, address, newest};
 }
 
 void Ledger::overtake(const SharedItem& item, Hand by) {
@@ -136,6 +137,7 @@ void Ledger::startAnew(Time now, bool withLibraries) {
     for (auto item = items.begin(); item != items.end();) {
         item->second.by = Hand::Nobody;
         item->second.attempts = 0;
+        item->second.wanted.reset();
         if (withLibraries) item->second.bond = Bond::Unknown;
         const bool goes = isEntry(item->first) ? withLibraries : !item->second.lasts;
         item = goes ? forget(item) : std::next(item);
@@ -365,6 +367,17 @@ std::optional<Ledger::Wish> Ledger::wanted(const SharedItem& item) const {
     return found == items.end() ? std::nullopt : found->second.wanted;
 }
 
+std::optional<SharedItem> Ledger::unheardWish(unsigned asked) const {
+    const auto touchOf = [](const auto& each) { return each.second.wanted ? each.second.wanted->touch : 0; };
+    const auto newest = std::ranges::max_element(items, {}, touchOf);
+    return touchOf(*newest) > asked ? std::optional(newest->first) : std::nullopt;
+}
+
+void Ledger::doubtWishes() {
+    for (auto& [item, state] : items)
+        if (state.wanted) state.wanted->touch = std::numeric_limits<unsigned>::max();
+}
+
 void Ledger::renumber(const PlaceOf& placeOf, Time now) {
     std::map<ParamAddress, Wish> moved;
     for (auto& [item, state] : items) {
@@ -395,6 +408,12 @@ void Ledger::wantNothing() {
 bool Ledger::isTouched(const SharedItem& item) const {
     const auto found = items.find(item);
     return found != items.end() && found->second.touchedAt != Time();
+}
+
+bool Ledger::isLookingAtAll() const {
+    return std::ranges::any_of(items, [](const auto& each) {
+        return each.second.open && each.second.touchedAt == Time() && !isEntry(each.first);
+    });
 }
 
 // ---- What comes next

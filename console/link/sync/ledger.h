@@ -36,10 +36,17 @@ public:
     struct Wish {
         int value;
         ParamAddress sentTo;
+        // An answer to a question after so many touches tells that the console has heard of it. None does any
+        // more once something got lost.
+        unsigned touch;
         bool hasCrossed = false; // a move of channels
     };
     void want(const ParamAddress& address, int value);
     std::optional<Wish> wanted(const SharedItem& item) const;
+    // The newest of which the console may not have heard, after it has answered a question with so many
+    // touches before it.
+    std::optional<SharedItem> unheardWish(unsigned asked) const;
+    void doubtWishes(); // something got lost
     // The console's user has given the channels other numbers, before or after it was told. Whoever has just
     // lost a value to another place is answered first.
     using PlaceOf = std::function<std::optional<ParamAddress>(const ParamAddress&)>;
@@ -132,6 +139,7 @@ public:
     // Whether anything is known to have happened to the item since it was proven.
     bool isTouched(const SharedItem& item) const;
     bool mixIsProven() const { return openInMix == 0; }
+    bool isLookingAtAll() const; // of the mix, also at what nobody has touched
     bool allIsProven() const { return openInMix == 0 && openEntries == 0; }
     bool isNamed(const SharedItem& item) const {
         return namedInMix.contains(item) || namedEntries.contains(item);
