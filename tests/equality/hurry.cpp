@@ -178,6 +178,12 @@ void end(void* thread) {
     giveTurn(next());
 }
 
+// Then the address sanitizer looks for leaks, and waits for a process of its own.
+constinit bool hasEnded = false;
+const struct End {
+    ~End() { hasEnded = true; }
+} atEnd;
+
 struct Start {
     void* (*run)(void*);
     void* with;
@@ -221,7 +227,7 @@ int nanosleep(const timespec* time, timespec*) { return wait(now() + of(*time));
 int clock_nanosleep(clockid_t clock, int flags, const timespec* time, timespec*) {
     return wait(flags & TIMER_ABSTIME ? when(clock, *time) : now() + of(*time));
 }
-int sched_yield() noexcept { return wait(now()); }
+int sched_yield() noexcept { return hasEnded ? 0 : wait(now()); }
 
 int pthread_mutex_lock(pthread_mutex_t* mutex) noexcept {
     if (dice() % 64 == 0) wait(flown); // so that all orders come
