@@ -408,7 +408,6 @@ void Judge::tellTakenBack(const Lost& change) {
         notice.hitAnother(wish->sentTo, lost.address);
     else if (wish && (!wish->hasCrossed || notice.text().isEmpty())) { // or it was to follow from that one
         const bool isScene = lost.address == kSounding;
-        if (isScene) notice.forgetMix(); // what was missed before has come with it
         notice.lost(isScene ? QStringLiteral("to scene %1").arg(lost.ours) : "of " + nameOf(lost.address));
     }
     api.libraryLink().forgetUndo();
