@@ -142,8 +142,7 @@ void RecalledValues::judge(const Question& question, std::span<const std::byte> 
 void RecalledValues::tellIfLost(const UndoStep& step, const RecordNumber& live,
                                 std::span<const std::byte> theirs) {
     if (!step.recall) {
-        if (!step.hasChanged())
-            api.agreement().changeNotice().lost("change of " + nameOf(step.changes.front().at));
+        if (!step.hasChanged()) api.agreement().changeNotice().lost("of " + nameOf(step.changes.front().at));
         return;
     }
     const RecordNumber entry{step.recall->library, step.recall->entry};

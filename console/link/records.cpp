@@ -5,6 +5,8 @@
 #include "console/SourceFiles/libraries/library.h"
 #include "memapi/vocabulary.h"
 
+#include <QHashFunctions>
+
 #include <algorithm>
 
 namespace {
@@ -39,6 +41,12 @@ bool MemoryRecords::holds(int kind, int number, std::span<const std::byte> data)
     if (data.empty() || ours.empty()) return data.empty() && ours.empty();
     std::vector<std::byte> checked(data.begin(), data.end());
     return collectionOf(memory, kind)->ValidateRecord(checked) == Mem::Done && checked == ours;
+}
+
+std::size_t MemoryRecords::digest(int kind, std::span<const std::byte> data) const {
+    std::vector<std::byte> checked(data.begin(), data.end());
+    if (checked.empty() || collectionOf(memory, kind)->ValidateRecord(checked) != Mem::Done) return 0;
+    return qHashBits(checked.data(), checked.size(), 1);
 }
 
 // A collection with one record answers to every number.

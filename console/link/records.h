@@ -47,6 +47,9 @@ public:
     std::vector<std::byte> read(int kind, int number) const;
     // Whether a record is in the memory as it is; without data, whether the entry is empty.
     bool holds(int kind, int number, std::span<const std::byte> data) const;
+    // The same for two records of this kind that hold() the same; another one for most others, and 0 for
+    // none.
+    std::size_t digest(int kind, std::span<const std::byte> data) const;
     // The data as far as the memory can hold it; where it can't, what stands there now.
     std::vector<std::byte> fitting(int kind, int number, std::span<const std::byte> data) const;
     // Without data an entry is cleared. Returns Mem::Done or another code of that namespace; a record that

@@ -420,7 +420,7 @@ private:
         }
         QAbstractButton& ok = syncButton(QDialogButtonBox::Ok);
         if (ok.isEnabled()) okAt = 0;
-        if (!okAt || text.startsWith("No answer"))
+        if (!okAt || text.contains("No answer"))
             lookSince = story.now(); // else he waits for what OK leads to
         if (story.now() > lookSince + soon) {
             isBroken("HANGS", "since OK was pressed the window only says: " + text);

@@ -1,6 +1,8 @@
 // A command names a scene by its number, and the console's user moves scenes before it has got there.
 #include "tests/setlist/fixture.h"
 
+#include <QtEndian>
+
 namespace {
 
 class CrossedCommand : public testing::Test, public SetList {
@@ -82,6 +84,28 @@ TEST_F(CrossedCommand, ToStoreOrClearNamesTheSceneThatItMet) {
                                 "\", which is still here");
         EXPECT_EQ(desk.api->agreement().difference(), c.differ);
     }
+}
+
+// A word of his title meets the question for it, and counts as the answer. The store comes right behind.
+TEST_F(CrossedCommand, ThatStoresThereTakesItsWholeTitleAlong) {
+    const auto word = [](int part) {
+        return wire::Address{kBackupLibraryTitle, kTitle1 + part, kSceneLibrary};
+    };
+    desk.port.overhear([&, done = false](const QByteArray& message) mutable {
+        const auto asked = wire::askedValue(message);
+        if (done || !asked || asked->element != kBackupLibraryTitle || asked->channel != kSceneLibrary)
+            return;
+        done = true;
+        for (int part = 0; part < 4; ++part)
+            desk.console.edit(word(part), qFromBigEndian<qint32>("Lehrer4         " + 4 * part));
+        desk.console.command("LibStr__", "SCENE___", {7, wholeMix});
+    });
+    choose(2);
+    press("onoffStore");
+    rest();
+    EXPECT_EQ(titleOf(7), "Lehrer4");
+    EXPECT_EQ(notice(), "");
+    EXPECT_EQ(desk.difference(), "");
 }
 
 } // namespace

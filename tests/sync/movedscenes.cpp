@@ -59,6 +59,42 @@ TEST(MovedScenes, AStoreThatNobodyHereHasHeardOfCostsNoScene) {
     }
 }
 
+// Nor does a pasted one replace what he has stored since the user here saw what stands there, be it that the
+// pasted one had got there by then and only the answer was lost.
+TEST(MovedScenes, APastedSceneReplacesNoStoreThatNobodyHereHasHeardOf) {
+    LinkTimes times = Evening::unhurried;
+    times.packetTaken = 500ms;
+    for (const bool hadArrived : {false, true}) {
+        SCOPED_TRACE(hadArrived);
+        Evening desk(times);
+        desk.share({{1, 100}, {2, 200}});
+        desk.act([&](CLibraryBase& scenes) {
+            scenes.LoadEntry(2, MemoryRecords(desk.api->image()).read(0, 1), Change::All, true);
+        });
+        const SharedSyncSelection pasted = desk.api->libraryLink().pendingEntries();
+        enum { whole, out, over } cable = whole;
+        desk.port.overhear([&](const QByteArray& message) {
+            const auto sent = wire::packetIn(message);
+            if (cable == out) {
+                desk.console.settle();
+                desk.storeThere(2, 222);
+                desk.console.settle();
+                desk.console.setSilent(false);
+                cable = over;
+            } else if (cable == whole && sent && sent->index == (hadArrived ? sent->last : 0)) {
+                desk.console.setSilent(true);
+                cable = out;
+            }
+        });
+        EXPECT_EQ(desk.synchronise(true, 0, pasted.get()), S_OK);
+        desk.act([&](CLibraryBase&) { desk.api->libraryLink().forgetPending(); });
+        EXPECT_EQ(desk.there(), (Scenes{{1, 100}, {2, 222}}));
+        EXPECT_EQ(desk.here(), (Scenes{{1, 100}, {2, 100}}));
+        desk.quiet();
+        EXPECT_EQ(desk.line(), "Scene 2");
+    }
+}
+
 // The editor can't tell of which scene a store was taken back. But that is no reason to leave out the others.
 TEST(MovedScenes, AStoreThatIsTakenBackThereEndsNoTransfer) {
     enum { moved, sent, fetched };

@@ -286,18 +286,31 @@ TEST(OneLostMessage, IsNoticedWhileTheConsolesUserWorks) {
     EXPECT_TRUE(eventually(isSeen, 20000));
 }
 
+// It may be found value by value, or with the whole mix.
 TEST(OneLostMessage, AllThatWasDoneInAShortBreakIsNamed) {
-    Desk desk;
-    desk.goOnline();
-    ASSERT_EQ(desk.synchronise(false), S_OK);
-    desk.quiet();
-    desk.toConsole.cut(1h);
-    for (const short channel : {0, 1, 2}) desk.set(kInputFader, kFader, channel, 500);
-    desk.awaitOutbox();
-    desk.toConsole.cut(0ms);
-    desk.api->agreement().messageLost();
-    desk.quiet();
-    const QString told = desk.api->document().property("notice").toString();
-    for (const char* const name : {"CH 1 Fader", "CH 2 Fader", "CH 3 Fader"})
-        EXPECT_TRUE(told.contains(name)) << told.toStdString();
+    for (const bool comesAsAWhole : {false, true}) {
+        Desk desk;
+        desk.goOnline();
+        ASSERT_EQ(desk.synchronise(false), S_OK);
+        desk.quiet();
+        std::optional<Comparer::Pause> noValueIsAskedFor;
+        if (comesAsAWhole) noValueIsAskedFor.emplace(desk.api->agreement().comparer());
+        desk.toConsole.cut(1h);
+        for (const short channel : {0, 1, 2}) desk.set(kInputFader, kFader, channel, 500);
+        desk.awaitOutbox();
+        desk.toConsole.cut(0ms);
+        if (comesAsAWhole) {
+            const MemLocker lock(*desk.api);
+            Agreement& agreement = desk.api->agreement();
+            agreement.gather();
+            const auto theirs = MemoryRecords(desk.store.memory()).read(kMix.first, kMix.second);
+            agreement.judge().judgeRecord(kMix, theirs, agreement.newestTouch());
+        } else {
+            desk.api->agreement().messageLost();
+            desk.quiet();
+        }
+        const QString told = desk.api->document().property("notice").toString();
+        for (const char* const name : {"CH 1 Fader", "CH 2 Fader", "CH 3 Fader"})
+            EXPECT_TRUE(told.contains(name)) << comesAsAWhole << told.toStdString();
+    }
 }

@@ -501,6 +501,29 @@ TEST(Return, WorkThatGotNowhereIsNotReplaced) {
     }
 }
 
+// The cable was out for a moment. That later work was heard proves nothing of what was done meanwhile.
+TEST(Return, WorkThatGotLostBeforeABreakPartsTheTwo) {
+    Show show;
+    {
+        const Comparer::Pause noTimeToCompare(show.api->agreement().comparer());
+        show.toConsole.cut(1h);
+        show.set(kInputFader, kFader, 3, 100);
+        show.awaitOutbox();
+        show.toConsole.cut(0ms);
+        show.api->agreement().messageLost();
+        show.set(kInputFader, kFader, 4, 100);
+        const unsigned question = [&] {
+            const MemLocker lock(*show.api);
+            show.api->distributeNow();
+            return show.api->questions().ask();
+        }();
+        EXPECT_TRUE(eventually([&] { return show.api->questions().isOver(question); }));
+        show.api->switchOnline(0, Online::Answers);
+    }
+    EXPECT_TRUE(show.is(Online::Apart));
+    EXPECT_EQ(show.value(kInputFader, kFader, 3), 100);
+}
+
 // The program asks for it when it starts. One that is plugged in later has never heard of the key.
 TEST(Return, TheFirstKeyMayComeBeforeTheFirstSignOfLife) {
     constexpr int ours = 0x41424344;

@@ -86,9 +86,10 @@ void Agreement::part(const QString& why) {
 }
 
 void Agreement::linkChanged(bool up) {
+    if (!up) interrupted(); // while it is known what the console hasn't answered
     asking.linkChanged();
+    if (!up) return;
     const ApiLocker lock(api.mutex());
-    if (!up) return interrupted();
     if (standing == Standing::Interrupted) {
         api.document().DSL_keepOlderFile();
         ledger.askFirst(kSounding, Hand::Taken, {}); // at once: it tells whether the console has begun anew
@@ -109,7 +110,6 @@ void Agreement::join() {
 void Agreement::startAnew(bool withLibraries) {
     ledger.startAnew(Clock::now(), withLibraries);
     since = {};
-    lastAct = {};
     newFile.clear();
 }
 
@@ -151,6 +151,7 @@ void Agreement::messageLost() {
     api.heldTurns().doubtAll();
     api.libraryLink().mayHaveMissedStores();
     ledger.openAll(Clock::now());
+    ledger.doubtWishes();
     // The cable may be another one now. Until its speed is known, no look waits for hands to rest: they would
     // go on from what nobody knows.
     ledger.measured({});
@@ -162,8 +163,8 @@ void Agreement::messageLost() {
 }
 
 void Agreement::wasNotHeard() {
-    if (!hasHeard(lastAct.touch))
-        part(QStringLiteral("%1 may have been changed without the console").arg(nameOf(lastAct.item)));
+    if (const auto act = ledger.unheardWish(asking.missesAnswer() ? 0 : heardTouch))
+        part(QStringLiteral("%1 may have been changed without the console").arg(nameOf(*act)));
 }
 
 // Another one may have a scene under a number that is still free here.
@@ -373,10 +374,9 @@ void Agreement::touch(const SharedItem& item, Hand by) {
     }
     if (address) ledger.overtake(*address, by);
     ledger.touch(item, by, Clock::now());
-    if (isAct) lastAct = {ledger.newestTouch(), item};
     // A command isn't kept by either side.
     const bool isKept = address && !isTrigger(address->module, address->parameter);
-    if (isKept && by == Hand::Here) ledger.want(*address, valueHere(*address));
+    if (isKept && isAct) ledger.want(*address, valueHere(*address));
     if (by > Hand::Taken) ledger.touch(kEdited, Hand::Nobody, Clock::now());
 }
 
@@ -455,6 +455,7 @@ void Agreement::recalled(const RecordNumber& live) {
     since.itsMixIsMeant |= live == kMix && api.fullyOnline();
     ledger.overtake(live);
     ledger.wantNothing();
+    if (live == kMix && acting == Hand::Here) touch(kSounding, Hand::Here); // all that it has changed
 }
 
 void Agreement::compare(std::span<const ParamAddress> values) {
@@ -479,7 +480,12 @@ void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     if (news == EntryNews::Undone && takesAll())
         news = EntryNews::Replaced; // what stood here before is no more
     if (news == EntryNews::TakenBack || news == EntryNews::Undone) ledger.takeBack(entry);
-    ledger.bind(entry, api.fullyOnline() ? after(ledger.bondOf(entry), news, standing) : Bond::Unknown);
+    const Bond bond = api.fullyOnline() ? after(ledger.bondOf(entry), news, standing) : Bond::Unknown;
+    ledger.bind(entry, bond);
+    if (::isCommon(bond) && bond != Bond::Posted)
+        see(entry, MemoryRecords(api.image()).read(entry.first, entry.second));
+    else if (by == Hand::There)
+        ledger.seeThere(entry, {}); // nobody here has seen what its user has made
     reconsider();
 }
 
@@ -502,6 +508,19 @@ bool Agreement::isMissingThere(const RecordNumber& entry) const {
 
 std::optional<std::string> Agreement::titleThere(const RecordNumber& entry) const {
     return ledger.titleThere(entry);
+}
+
+bool Agreement::mayBeNewThere(const RecordNumber& entry) const {
+    const ApiLocker lock(api.mutex());
+    const auto seen = ledger.seenThere(entry);
+    return seen && !seen->isSure;
+}
+
+bool Agreement::see(const RecordNumber& entry, std::span<const std::byte> theirs) {
+    const std::size_t digest = MemoryRecords(api.image()).digest(entry.first, theirs);
+    const auto before = ledger.seenThere(entry);
+    ledger.seeThere(entry, digest);
+    return before && before->digest == digest;
 }
 
 bool Agreement::isEditedThere(const RecordNumber& entry) const {
@@ -602,8 +621,11 @@ void Agreement::proven(const RecordNumber& record, unsigned asked, std::span<con
     if (number == kUsage) return ledger.proven(record, asked, Clock::now());
     if (isEntry(record)) {
         if (records.holds(kind, number, theirs))
-            return ledger.provenEntry(record, asked, bytesOnCable(theirs.size()), Clock::now());
-        return ledger.touch(record, Hand::Taken, Clock::now());
+            ledger.provenEntry(record, asked, bytesOnCable(theirs.size()), Clock::now());
+        else
+            ledger.touch(record, Hand::Taken, Clock::now());
+        see(record, theirs);
+        return;
     }
     const auto ours = records.read(kind, number);
     if (record == kMix) api.movingFaders().timesCame();

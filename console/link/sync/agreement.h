@@ -122,6 +122,10 @@ public:
     bool isMissingThere(const RecordNumber& entry) const;
     // The title of another entry that it is known to hold, empty until that has been seen.
     std::optional<std::string> titleThere(const RecordNumber& entry) const;
+    // Whether the console's user may have changed it without a word since somebody here has seen it.
+    bool mayBeNewThere(const RecordNumber& entry) const;
+    // The console holds this now. Returns whether it still is what was seen there.
+    bool see(const RecordNumber& entry, std::span<const std::byte> theirs);
     // Whether an edit of its row here goes to the console. Any other makes the two differ.
     bool isEditedThere(const RecordNumber& entry) const;
     // Whether what the console's user does to it may happen here as well.
@@ -176,7 +180,7 @@ public:
 
     // The console has answered a question with so many touches before it, and so has heard of these.
     void wasHeard(unsigned asked) { heardTouch = std::max(heardTouch, asked); }
-    // It doesn't answer any more.
+    // It doesn't answer any more, and what was done here may not have got there.
     void wasNotHeard();
     void learn(const ParamAddress& address, int theirs); // what only the console knows
     void answered(const ParamAddress& setting);          // that was asked for by itself
@@ -255,11 +259,7 @@ private:
         bool fills = false;        // the console's counts, whoever it is, and the rest is still to come
         bool restIsToCome = false; // of the libraries, after a break: from the same console only
     } since;
-    unsigned heardTouch = 0; // number of the newest of which the console has heard
-    struct {
-        unsigned touch = 0;
-        SharedItem item;
-    } lastAct;                   // of this user, on a setting
+    unsigned heardTouch = 0;     // number of the newest of which the console has heard
     bool entriesAreKnown = true; // which ones the console has whose mix an untouched session has taken
     bool recallWasKnown = true;  // as the windows were told
     QString newFile;             // that may lack some of the console's entries

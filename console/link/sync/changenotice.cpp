@@ -1,11 +1,11 @@
 #include "console/link/sync/changenotice.h"
 
-void ChangeNotice::lost(const QString& act) {
+void ChangeNotice::lost(const QString& what) {
     const bool isRead = latest.isEmpty() || Clock::now() > since + times.notice;
-    QStringList all = isRead ? QStringList() : lostActs;
-    if (!all.contains(act)) all << act;
-    tell(QStringLiteral("The %1 didn't get to the console").arg(all.join(", the ")));
-    lostActs = all;
+    QStringList all = isRead ? QStringList() : lostChanges;
+    if (!all.contains(what)) all << what;
+    tell(QStringLiteral("The change %1 didn't get to the console").arg(all.join(", ")));
+    lostChanges = all;
 }
 
 void ChangeNotice::replaced(const ParamAddress& value) {
@@ -56,6 +56,6 @@ QString ChangeNotice::text() const {
 
 void ChangeNotice::tell(const QString& what) {
     latest = what;
-    lostActs.clear();
+    lostChanges.clear();
     since = Clock::now();
 }

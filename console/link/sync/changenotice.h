@@ -14,7 +14,7 @@ public:
     explicit ChangeNotice(const LinkTimes& times)
         : times(times) {}
 
-    void lost(const QString& act); // on its way to the console
+    void lost(const QString& what); // on its way to the console: the change "of CH 1 Fader", "to scene 5"
     void replaced(const ParamAddress& value);
     // The console had just given the channel another number.
     void hitAnother(const ParamAddress& value, const ParamAddress& meant);
@@ -40,7 +40,7 @@ private:
 
     const LinkTimes& times;
     QString latest;
-    QStringList lostActs;                                      // that it tells of
+    QStringList lostChanges;                                   // that it tells of
     std::vector<std::pair<RecordNumber, QString>> entriesGone; // with their titles
     Clock::time_point since, goneSince;
 };

@@ -259,7 +259,9 @@ bool Comparer::takesAnswer(const ParamAddress& address, int value, const Questio
     answered = isAnswer || comesAlong ? std::optional(ParamValue{address, value}) : std::nullopt;
     if (comesAlong) return true;
     (isAnswer ? answeredAt : toldAt) = Clock::now();
-    if (awaited) answer = {address, wasAsked ? its.question->newestTouch : ledger.newestTouch(), value};
+    if (awaited)
+        answer = {address, wasAsked ? its.question->newestTouch : ledger.newestTouch(), value,
+                  agreement.valueHere(address)};
     if (isOurs) lastTook = Clock::now() - its.question->askedAt;
     if (isOurs && missing && missing->first == SharedItem(address)) missing.reset(); // it was only late
     if (wasAsked && !awaited) { // should that one have got lost, this is a move after all, and is asked for
@@ -267,6 +269,11 @@ bool Comparer::takesAnswer(const ParamAddress& address, int value, const Questio
         agreement.mayDiffer({&address, 1});
     }
     return wasAsked && (waits || !awaited);
+}
+
+std::optional<ParamValue> Comparer::lastAnswer() const {
+    if (agreement.valueHere(answer.address) != answer.here) return {};
+    return ParamValue{answer.address, answer.value};
 }
 
 bool Comparer::isThere(std::chrono::milliseconds timeout, std::stop_token stop) {
@@ -401,7 +408,7 @@ void Comparer::failed(const SharedItem& item, unsigned before) {
     }
     // A bad cable loses one after the other. Amid the look that this has caused, none begins it anew but the
     // whole mix: in all the time that it takes, more may have got lost.
-    if (!agreement.hasMissed() || item == SharedItem(kMix)) agreement.messageLost();
+    if (!ledger.isLookingAtAll() || item == SharedItem(kMix)) agreement.messageLost();
     ledger.failed(item, Clock::now());
 }
 

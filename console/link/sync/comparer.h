@@ -67,6 +67,8 @@ public:
     bool wasAnswered(const ParamAddress& address, int value) const {
         return answer.address == address && answer.value == value;
     }
+    // What it has told last, unless the value has changed here since. That may still have to be judged.
+    std::optional<ParamValue> lastAnswer() const;
 
     // ---- Not under the API lock
 
@@ -139,7 +141,7 @@ private:
     struct {
         ParamAddress address;
         unsigned newestTouch; // before the question
-        int value;
+        int value, here;
     } answer{};
     std::optional<ParamValue> answered; // by the last message from there, or told along with it
 

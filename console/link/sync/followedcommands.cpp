@@ -136,9 +136,16 @@ void LibraryLink::followStore(const Heard& h) {
     const EntryRange stored = oneEntry(h.kind, h.entry);
     // One that was taken back here meanwhile may have cost this store there, and not the one that was meant.
     const bool isSafe = api.agreement().hasHeard(storeTakenBack);
-    followEntries(
-        h.kind, stored, [&] { return h.library->Store(h.live.part, h.live.channel, h.entry, kinds); },
-        isSafe ? EntryNews::Repeated : EntryNews::Withstood);
+    const auto store = [&] {
+        const int result = h.library->Store(h.live.part, h.live.channel, h.entry, kinds);
+        // Its title comes right before, and a part of that may count as an answer that has yet to be judged.
+        const auto told = api.agreement().comparer().lastAnswer();
+        if (isDone(result) && told && isLiveTitle(told->at) && told->at.instance == h.kind)
+            h.library->SetEntryParam(h.entry, paramAddress(kBackupLibraryTitle, told->at.parameter, 0),
+                                     told->value, kinds, true);
+        return result;
+    };
+    followEntries(h.kind, stored, store, isSafe ? EntryNews::Repeated : EntryNews::Withstood);
     if (h.kind == kSceneLibrary) lastStore = stored;
     moved.becameCurrentThere(h.kind, h.entry);
 }

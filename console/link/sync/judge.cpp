@@ -300,8 +300,8 @@ SharedItem Judge::touchedWith(const SharedItem& item, const ValueDifference& eac
 bool Judge::isLostThere(const SharedItem& item, const ValueDifference& each) const {
     const Hand by = ledger.handOn(touchedWith(item, each));
     const auto wish = ledger.wanted(each.address);
-    return by == Hand::Here && !followsFromActs(each.address) && ownerOf(each.address) == Owner::Both &&
-           !(wish && wish->value == each.theirs);
+    return by == Hand::Here && !followsFromActs(each.address) && !isLiveTitle(each.address) &&
+           ownerOf(each.address) == Owner::Both && !(wish && wish->value == each.theirs);
 }
 
 // ---- Taking the console's
@@ -318,7 +318,7 @@ void Judge::takeLive(const SharedItem& item, std::span<const ValueDifference> di
     const auto overwritten = overwrittenBy(api.image(), [&] { take(item, differences); });
     api.undoHistory().leaveToOthers(api.image(), overwritten);
     agreement.took(differences.size());
-    if (lost) tellTakenBack(*lost);
+    for (const Lost& each : lost) tellTakenBack(each);
     if (whole == SharedItem(kMix)) api.movingFaders().mixIsNews();
     if (whole == SharedItem(kMix) && (toldAnotherScene || !found.touched)) askWhatSounds();
     if (item == SharedItem(kMix)) api.movingFaders().timesCame();
@@ -338,13 +338,14 @@ void Judge::askWhatSounds() {
         ledger.askFirst(paramAddress(kBackupLibraryTitle, part, kSceneLibrary), Hand::Taken, {});
 }
 
-// The first change of this user that doesn't last.
-std::optional<Judge::Lost> Judge::lostHere(const SharedItem& item,
-                                           std::span<const ValueDifference> differences) const {
-    const auto lost = std::ranges::find_if(
-        differences, [&](const ValueDifference& each) { return isLostThere(item, each); });
-    if (lost == differences.end()) return {};
-    return Lost{*lost, ledger.wanted(lost->address)};
+// The changes of this user that don't last. Of what he has changed as a whole, one stands for all.
+std::vector<Judge::Lost> Judge::lostHere(const SharedItem& item,
+                                         std::span<const ValueDifference> differences) const {
+    std::vector<Lost> all;
+    for (const ValueDifference& each : differences)
+        if (isLostThere(item, each) && (all.empty() || ledger.contains(each.address)))
+            all.push_back({each, ledger.wanted(each.address)});
+    return all;
 }
 
 // The message of a recall got lost, here or there, so the whole mix may be another one.
@@ -407,8 +408,7 @@ void Judge::tellTakenBack(const Lost& change) {
     else if (!wish || !wish->hasCrossed || notice.text().isEmpty()) { // or it was to follow from that one
         const bool isScene = lost.address == kSounding;
         if (isScene) notice.forgetMix(); // what was missed before has come with it
-        notice.lost(isScene ? QStringLiteral("change to scene %1").arg(lost.ours)
-                            : "change of " + nameOf(lost.address));
+        notice.lost(isScene ? QStringLiteral("to scene %1").arg(lost.ours) : "of " + nameOf(lost.address));
     }
     api.libraryLink().forgetUndo();
     // If that is what has just been taken, it is compared again anyway, and not without end.
@@ -418,7 +418,7 @@ void Judge::tellTakenBack(const Lost& change) {
 
 // Both users have changed the value at the same time, and what the console's user did counts.
 void Judge::tellReplaced(const ParamAddress& address, int wanted) {
-    if (agreement.valueHere(address) == wanted || isByProduct(address)) return;
+    if (agreement.valueHere(address) == wanted || isByProduct(address) || isLiveTitle(address)) return;
     if (ownerOf(address) != Owner::Both) return;
     agreement.changeNotice().replaced(address);
 }
@@ -475,6 +475,7 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
     const auto [kind, number] = entry;
     if (ledger.openedSince(entry, asked)) return;
     const MemoryRecords records(api.image());
+    agreement.see(entry, theirs);
     if (ledger.isAskedAlone(entry)) {
         if (!records.holds(kind, number, theirs)) return missScene(entry); // and judge this later, if at all
         agreement.recognise(Console::Familiar);

@@ -75,7 +75,7 @@ private:
     void takeLive(const SharedItem& item, std::span<const ValueDifference> differences,
                   const LiveDifference& found);
     void askWhatSounds();
-    std::optional<Lost> lostHere(const SharedItem& item, std::span<const ValueDifference> differences) const;
+    std::vector<Lost> lostHere(const SharedItem& item, std::span<const ValueDifference> differences) const;
     void missedRecall(Console from);
     void write(const SharedItem& item, std::span<const ValueDifference> differences);
     void tellTakenBack(const Lost& change);

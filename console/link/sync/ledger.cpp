@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 using std::chrono::duration_cast;
 
@@ -48,8 +49,11 @@ void Ledger::open(const SharedItem& item, Hand by, Time now) {
 }
 
 void Ledger::touch(const SharedItem& item, Hand by, Time now) {
+    const auto* const record = std::get_if<RecordNumber>(&item);
+    const bool wasEmpty = record && isEntry(item) && !contains(item) && isCommon(bondOf(*record));
     open(item, by, now);
     State& state = items[item];
+    if (wasEmpty) state.seenThere = SeenThere{0};
     if (const auto* const address = std::get_if<ParamAddress>(&item); address && !state.lasts)
         state.within = partWith(*address);
     state.touchedAt = now;
@@ -63,7 +67,7 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
 
 void Ledger::want(const ParamAddress& address, int value) {
     State& state = items.at(address);
-    state.wanted = {value, address};
+    state.wanted = {value, address, newest};
 }
 
 void Ledger::overtake(const SharedItem& item, Hand by) {
@@ -99,6 +103,7 @@ void Ledger::interrupted(Time now) {
     for (auto& [item, state] : items) {
         if (isEntry(item)) state.waitsFrom = now; // or the scene that sounds came after those still open
         state.bond = state.bondOfReplaced = Bond::Unknown;
+        state.seenThere.reset();
         if (isEntry(item)) continue;
         if (state.by == Hand::Here) state.by = Hand::Nobody;
         state.actHere = false;
@@ -112,11 +117,15 @@ void Ledger::doubtEntries(Time now) {
     for (auto& [item, state] : items) {
         if (follows(state.bond) && state.bond != Bond::Posted) state.bond = Bond::Unknown;
         state.bondOfReplaced = Bond::Unknown;
+        state.seenThere.reset();
     }
 }
 
 void Ledger::openAll(Time now) {
-    for (const auto& [item, state] : items) open(item, Hand::Nobody, now);
+    for (auto& [item, state] : items) {
+        open(item, Hand::Nobody, now);
+        if (state.seenThere) state.seenThere->isSure = false;
+    }
 }
 
 void Ledger::openMix(Time now, Hand by) {
@@ -128,6 +137,7 @@ void Ledger::startAnew(Time now, bool withLibraries) {
     for (auto item = items.begin(); item != items.end();) {
         item->second.by = Hand::Nobody;
         item->second.attempts = 0;
+        item->second.wanted.reset();
         if (withLibraries) item->second.bond = Bond::Unknown;
         const bool goes = isEntry(item->first) ? withLibraries : !item->second.lasts;
         item = goes ? forget(item) : std::next(item);
@@ -287,6 +297,17 @@ std::optional<std::string> Ledger::titleThere(const RecordNumber& entry) const {
     return found->second.titleThere;
 }
 
+void Ledger::seeThere(const RecordNumber& entry, std::optional<std::size_t> digest) {
+    const auto found = items.find(entry);
+    if (found == items.end()) return;
+    found->second.seenThere = digest ? std::optional(SeenThere{*digest}) : std::nullopt;
+}
+
+std::optional<Ledger::SeenThere> Ledger::seenThere(const RecordNumber& entry) const {
+    const auto found = items.find(entry);
+    return found == items.end() ? std::nullopt : found->second.seenThere;
+}
+
 void Ledger::takeBack(const RecordNumber& entry) {
     const auto found = items.find(entry);
     if (found == items.end()) return;
@@ -342,6 +363,17 @@ std::optional<Ledger::Wish> Ledger::wanted(const SharedItem& item) const {
     return found == items.end() ? std::nullopt : found->second.wanted;
 }
 
+std::optional<SharedItem> Ledger::unheardWish(unsigned asked) const {
+    const auto touchOf = [](const auto& each) { return each.second.wanted ? each.second.wanted->touch : 0; };
+    const auto newest = std::ranges::max_element(items, {}, touchOf);
+    return touchOf(*newest) > asked ? std::optional(newest->first) : std::nullopt;
+}
+
+void Ledger::doubtWishes() {
+    for (auto& [item, state] : items)
+        if (state.wanted) state.wanted->touch = std::numeric_limits<unsigned>::max();
+}
+
 void Ledger::renumber(const PlaceOf& placeOf, Time now) {
     std::map<ParamAddress, Wish> moved;
     for (auto& [item, state] : items) {
@@ -372,6 +404,12 @@ void Ledger::wantNothing() {
 bool Ledger::isTouched(const SharedItem& item) const {
     const auto found = items.find(item);
     return found != items.end() && found->second.touchedAt != Time();
+}
+
+bool Ledger::isLookingAtAll() const {
+    return std::ranges::any_of(items, [](const auto& each) {
+        return each.second.open && each.second.touchedAt == Time() && !isEntry(each.first);
+    });
 }
 
 // ---- What comes next

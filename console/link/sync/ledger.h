@@ -36,10 +36,17 @@ public:
     struct Wish {
         int value;
         ParamAddress sentTo;
+        // An answer to a question after so many touches tells that the console has heard of it. None does any
+        // more once something got lost.
+        unsigned touch;
         bool hasCrossed = false; // a move of channels
     };
     void want(const ParamAddress& address, int value);
     std::optional<Wish> wanted(const SharedItem& item) const;
+    // The newest of which the console may not have heard, after it has answered a question with so many
+    // touches before it.
+    std::optional<SharedItem> unheardWish(unsigned asked) const;
+    void doubtWishes(); // something got lost
     // The console's user has given the channels other numbers, before or after it was told. Whoever has just
     // lost a value to another place is answered first.
     using PlaceOf = std::function<std::optional<ParamAddress>(const ParamAddress&)>;
@@ -110,6 +117,14 @@ public:
     void bindToAnother(const RecordNumber& entry, std::string title);
     // Of the other entry that the console holds. Empty until it is seen again.
     std::optional<std::string> titleThere(const RecordNumber& entry) const;
+    // What the console is known to hold under this number, be it another entry than here. Whatever is sent
+    // there may replace that, but nothing that its user has made since.
+    void seeThere(const RecordNumber& entry, std::optional<std::size_t> digest);
+    struct SeenThere {
+        std::size_t digest;
+        bool isSure = true; // nothing may have been missed since
+    };
+    std::optional<SeenThere> seenThere(const RecordNumber& entry) const;
     // The last store was taken back on both sides, or done again. The entry that it had replaced gets its old
     // bond.
     void takeBack(const RecordNumber& entry);
@@ -123,6 +138,7 @@ public:
     // Whether anything is known to have happened to the item since it was proven.
     bool isTouched(const SharedItem& item) const;
     bool mixIsProven() const { return openInMix == 0; }
+    bool isLookingAtAll() const; // of the mix, also at what nobody has touched
     bool allIsProven() const { return openInMix == 0 && openEntries == 0; }
     bool isNamed(const SharedItem& item) const {
         return namedInMix.contains(item) || namedEntries.contains(item);
@@ -165,7 +181,8 @@ private:
         Bond bond = Bond::Unknown;
         Bond bondOfReplaced = Bond::Unknown; // by the last store
         std::string titleThere;              // of Another, once it was seen
-        unsigned provenBefore = 0;           // it was stored
+        std::optional<SeenThere> seenThere;
+        unsigned provenBefore = 0; // it was stored
         int attempts = 0, looks = 0;
         std::size_t fingerprint = 0; // of the last one
         Time touchedAt{};            // if it was touched since it was proven

@@ -29,9 +29,10 @@ Result RecordTransfer::attempt(const std::function<Result(const QString&)>& once
         if (stop.stop_requested()) return E_ABORT;
         const Result answer = once(retry ? QStringLiteral(" [retry #%1]").arg(retry) : QString());
         if (stop.stop_requested()) return E_ABORT;
-        if (retry && answer == S_OK) api.agreement().messageLost();
         const bool aborted = answer == E_ABORT || answer == kCancelledByUser;
         if (answer == S_OK || aborted || retry + 1 == attempts) return answer;
+        if (answer == kTimedOut || answer == kWrongChecksum || answer == kWrongLength)
+            api.agreement().messageLost(); // and perhaps more than this answer
     }
 }
 

@@ -37,6 +37,9 @@ inline constexpr ParamAddress kHeardCues{kSetupCue, kCueActive, 0};
 constexpr bool isByProduct(const ParamAddress& address) {
     return address.module == kBackupLibrary || address.module == kRP_Input_Fader;
 }
+// The title of what sounds comes with a store or a recall, or from its entry. That it was replaced is no
+// loss.
+constexpr bool isLiveTitle(const ParamAddress& address) { return address.module == kBackupLibraryTitle; }
 // Whether no act is about this value alone. Those on scenes change the number of the one that sounds.
 constexpr bool followsFromActs(const ParamAddress& address) {
     return isByProduct(address) && address != kSounding;

@@ -425,21 +425,19 @@ Result TTotalRecallTask::checkConsole() {
     return api.MAPI_online() & Online::Wanted ? S_OK : kTimedOut;
 }
 
-// Something got lost, perhaps also that the console's user has stored. Where the entries have moved it is
-// known which one stands there.
-Result TTotalRecallTask::checkEntryThere(const TBulkBlockInfo& row, int number) {
-    const auto place = [&] {
-        const ApiLocker lock(api.mutex());
-        return api.libraryLink().movedEntries().placeOf(row.kind, number);
-    }();
-    if (place == number) return S_OK;
+// Something got lost, perhaps also that the console's user has stored.
+Result TTotalRecallTask::checkEntryThere(const TBulkBlockInfo& row, int number,
+                                         std::span<const std::byte> ours) {
+    Agreement& agreement = api.agreement();
+    const RecordNumber entry{row.kind, number};
+    if (!agreement.mayBeNewThere(entry)) return S_OK;
     RecordTransfer look(api, 1, stopSource.get_token());
     const auto run = look.usage(row, number);
     if (!run) return kTimedOut;
     if (!run->more || run->firstUsed > number) return S_OK;
     return look.receive(row, number, [&](std::span<const std::byte> theirs) {
-        if (MemoryRecords(api.image()).holds(row.kind, place, theirs)) return S_OK;
-        api.agreement().mayDiffer({row.kind, number}, EntryNews::Withstood);
+        if (agreement.see(entry, theirs) || std::ranges::equal(theirs, ours)) return S_OK;
+        agreement.mayDiffer(entry, EntryNews::Withstood);
         return E_ABORT;
     });
 }
@@ -451,13 +449,11 @@ Result TTotalRecallTask::sendEntry(const TBulkBlockInfo& row, int number, bool u
     const RecordNumber entry{row.kind, number};
     unsigned before = agreement.newestTouch();
     const auto data = readRecord(row.kind, number);
-    bool begun = false, posted = false, overtaken = false;
+    bool posted = false, overtaken = false;
     const auto mayGoOn = [&](int packet, int packets) {
         if (const Result same = packet == 0 ? checkConsole() : S_OK; same != S_OK) return same;
-        if (packet == 0) hasMissed |= std::exchange(begun, true);
-        if (packet == 0 && hasMissed && order.selection)
-            if (const Result there = checkEntryThere(row, number); there != S_OK)
-                return overtaken = there == E_ABORT && !stopped(), there;
+        if (const Result same = packet == 0 ? checkEntryThere(row, number, data) : S_OK; same != S_OK)
+            return overtaken = same == E_ABORT && !stopped(), same;
         const ApiLocker lock(api.mutex());
         if (posted) return S_OK;
         if ((overtaken = isOvertaken(entry))) return E_ABORT;

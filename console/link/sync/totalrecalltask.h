@@ -79,7 +79,8 @@ private:
     void leaveOut(const RecordNumber& entry, bool used);
     Result receiveEntry(const TBulkBlockInfo& row, int entry, bool used);
     Result checkConsole();
-    Result checkEntryThere(const TBulkBlockInfo& row, int number); // E_ABORT: it has to stay
+    // E_ABORT: what stands there has to stay
+    Result checkEntryThere(const TBulkBlockInfo& row, int number, std::span<const std::byte> ours);
     Result sendEntry(const TBulkBlockInfo& row, int entry, bool used);
 
     CorvanIMemAPI& api;
@@ -87,7 +88,6 @@ private:
     const std::function<void()> tellEnd;
     SyncProgress progress;
     bool plainAnswers = false;
-    bool hasMissed = false; // what the console has told since the transfer began
     // What the console's mix goes under: the numbers of its current entries, and the title of the scene. They
     // come before it, and somebody may stop the transfer between them.
     struct {
