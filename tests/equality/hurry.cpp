@@ -6,6 +6,8 @@
 // The program has these functions in place of the system's, and so have its libraries. Other programs don't
 // wait along, so it must not wait for any. Nor can it have the thread sanitizer, which sees only half of Qt's
 // locks.
+#include "tests/equality/hurry.h"
+
 #include <dlfcn.h>
 #include <linux/futex.h>
 #include <poll.h>
@@ -34,7 +36,6 @@ constexpr timespec atOnce{};
 // The functions that those at the end have replaced
 struct System {
 #define SYSTEMS(name) decltype(&::name) name = reinterpret_cast<decltype(&::name)>(dlsym(RTLD_NEXT, #name))
-    SYSTEMS(clock_gettime);
     SYSTEMS(ppoll);
     SYSTEMS(pthread_create);
     SYSTEMS(pthread_join);
@@ -63,6 +64,8 @@ struct Thread {
 
 // All this belongs to the thread that has its turn.
 constinit Time flown = 24h; // as if the computer had been started yesterday
+constinit Time slept = 0h;
+constexpr Time firstDay = 55 * 365 * 24h; // by the calendar
 constinit Thread first;
 constinit thread_local Thread* self = &first;
 std::vector<Thread*>& waiting() { // some wait until the program has ended
@@ -135,12 +138,9 @@ int call(const void* which, std::size_t atMost = SIZE_MAX) {
     return called;
 }
 
-// When a clock will show that
+// By the clock that stands still while the computer sleeps
 Time when(clockid_t clock, const timespec& time) {
-    if (clock != CLOCK_REALTIME) return of(time);
-    timespec today;
-    system().clock_gettime(clock, &today);
-    return now() + of(time) - of(today);
+    return of(time) - (clock == CLOCK_REALTIME ? firstDay + slept : 0h);
 }
 
 int waitFor(pthread_cond_t* condition, pthread_mutex_t* mutex, Time due) {
@@ -190,6 +190,8 @@ struct Start {
 
 } // namespace
 
+void sleepDeeply(Time time) { slept += time; }
+
 extern "C" {
 
 int pthread_create(pthread_t* id, const pthread_attr_t* how, void* (*run)(void*), void* with) {
@@ -214,10 +216,8 @@ int pthread_join(pthread_t id, void** result) {
 }
 
 int clock_gettime(clockid_t clock, timespec* time) noexcept {
-    const bool isSteady = clock == CLOCK_MONOTONIC || clock == CLOCK_MONOTONIC_RAW ||
-                          clock == CLOCK_MONOTONIC_COARSE || clock == CLOCK_BOOTTIME;
-    if (!isSteady) return system().clock_gettime(clock, time);
-    const Time t = now();
+    const bool isOfDay = clock == CLOCK_REALTIME || clock == CLOCK_REALTIME_COARSE;
+    const Time t = now() + (isOfDay ? firstDay + slept : clock == CLOCK_BOOTTIME ? slept : 0h);
     *time = {t / 1s, (t % 1s).count()};
     return 0;
 }
@@ -250,7 +250,7 @@ int pthread_cond_clockwait(pthread_cond_t* condition, pthread_mutex_t* mutex, cl
 }
 // Which clock it means was told when the condition was made. No computer has run for so long.
 int pthread_cond_timedwait(pthread_cond_t* condition, pthread_mutex_t* mutex, const timespec* until) {
-    const bool isSteady = of(*until) < 20 * 365 * 24h;
+    const bool isSteady = of(*until) < firstDay;
     return waitFor(condition, mutex, when(isSteady ? CLOCK_MONOTONIC : CLOCK_REALTIME, *until));
 }
 int pthread_cond_signal(pthread_cond_t* condition) noexcept { return call(condition, 1), 0; }

@@ -3,6 +3,7 @@
 #include <QApplication>
 
 #include <cstdio>
+#include <ctime>
 
 // talvo2_equality crossing [MINUTES [SEED [CABLE [ROUND]]]]: both work at the same time, over cables of all
 // kinds. Ends with 1 when the editor said that both sides hold the same and they didn't, when it changed the
@@ -23,17 +24,18 @@ static void tellCause(const std::vector<Step>& steps) {
     if (!left.empty()) std::printf("\nThey leave:\n%s\n", left.c_str());
 }
 
-using Calendar = std::chrono::system_clock; // the steady clock flies
+// What the clocks show flies.
+static std::time_t inMinutes(int minutes) { return std::time(nullptr) + 60 * minutes; }
+static bool isOver(std::time_t end) { return std::time(nullptr) >= end; }
 
 static int crossHands(int minutes, unsigned seed, const QString& only, const QString& kind) {
-    const auto end = Calendar::now() + std::chrono::minutes(minutes);
+    const std::time_t end = inMinutes(minutes);
     for (;; ++seed)
         for (const Crossing::Line& line : Crossing::lines()) {
             if (!only.isEmpty() && only != line.name) continue;
             Crossing crossing(seed, line);
-            const auto isOver = [&] { return Calendar::now() >= end; };
             do crossing.play(Crossing::named(kind));
-            while (crossing.rounds < 20 && crossing.faults.isEmpty() && !isOver());
+            while (crossing.rounds < 20 && crossing.faults.isEmpty() && !isOver(end));
             std::printf(
                 "%s, seed %u: %d rounds, %d times in step, %d times left to the user, %d lost messages "
                 "found within %lld ms\n",
@@ -45,7 +47,7 @@ static int crossHands(int minutes, unsigned seed, const QString& only, const QSt
                 std::printf("%s\n", qPrintable(crossing.faults.join('\n')));
                 return 1;
             }
-            if (isOver()) return 0;
+            if (isOver(end)) return 0;
         }
 }
 
@@ -71,7 +73,7 @@ static int play(int argc, char** argv) {
     const int minutes = argc > 1 ? std::atoi(argv[1]) : 60;
     const unsigned seed = argc > 2 ? unsigned(std::atoi(argv[2])) : 1;
 
-    const auto end = Calendar::now() + std::chrono::minutes(minutes);
+    const std::time_t end = inMinutes(minutes);
     Desk desk;
     desk.goOnline();
     desk.console.setAliveEvery(std::chrono::seconds(1));
@@ -111,7 +113,7 @@ static int play(int argc, char** argv) {
             tellCause(users.steps);
             return 1;
         }
-        if (Calendar::now() < end) continue;
+        if (!isOver(end)) continue;
         std::printf(
             "The same after %d rounds: %d values and %d records compared each time. %d times the editor "
             "had noticed that it couldn't follow.\n",

@@ -1,11 +1,16 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 #include <chrono>
 #include <numeric>
 #include <random>
+#include <set>
+#include <string>
 #include <vector>
+
+class CorvanIMemAPI;
+class DeskStore;
 
 // Plays the same evening again. Each who plays has his own, so that one can be changed without the others.
 struct Chance : std::mt19937 {
@@ -37,7 +42,7 @@ public:
     template <class... A> void say(const char* what, const A&... a) { add(QString::asprintf(what, a...)); }
     void isBroken(const char* rule, const QString& what, double since);
     void isBroken(const char* rule, const QString& what) { isBroken(rule, what, now()); }
-    bool isFine() const { return broken == 0; }
+    bool isFine() const { return broken.empty(); }
     void end() const;
 
     const unsigned seed;
@@ -48,11 +53,14 @@ private:
 
     const std::chrono::steady_clock::time_point began = std::chrono::steady_clock::now();
     std::vector<std::pair<double, QString>> lines;
-    int broken = 0;
+    std::set<std::string> broken; // rules
 };
 
 // What the lamp beside ONLINE says, from what the memory tells of the link.
 QString lampText(unsigned online);
+
+// What differs in the two memories although the lamp says that it is the same.
+QStringList hiddenDifferences(CorvanIMemAPI& here, DeskStore& there);
 
 void playScenes(Story& story);
 void playLive(Story& story);

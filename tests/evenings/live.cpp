@@ -1,5 +1,6 @@
 // Faders, dials, keys and sends: he turns them here at the editor, she at the console. Both recall, store and
-// take back, and the cable between them isn't the best. What they may expect:
+// take back. The cable between them isn't the best, his laptop sleeps, and now and then another session or
+// another console comes. What they may expect:
 //
 // - LEAP: Nothing leaps at the console. What is done here moves a value there by no more than the hand has
 //   turned it, or to what was typed, recalled or taken back. Two who meet on a value don't count.
@@ -9,8 +10,11 @@
 // - LAMP: It isn't green for long, nor says that the mix agrees, while a value differs.
 // - REST: Once all is plugged in and nobody works, both sides soon hold the same, or have parted with a
 // reason.
+#include "tests/equality/hurry.h"
 #include "tests/evenings/evening.h"
 #include "tests/sync/desk.h"
+
+#include <QIODevice>
 
 #include <ranges>
 #include <set>
@@ -20,7 +24,8 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr double longAgo = -1000; // in seconds, as all times here
-constexpr int scenes = 4, wholeMix = 512;
+constexpr int scenes = 4, presets = 3, wholeMix = 512;
+constexpr int equalizerLibrary = 5;
 
 struct Hand : TMemProxy {
     void process(const Q_UINT8*, int, Q_UINT32) override {}
@@ -39,6 +44,7 @@ struct Control {
     int here = 0, there = 0; // as seen last
     std::set<int> before{};  // what it has been on either side
     double movedThere = longAgo, undone = longAgo;
+    double arrives = longAgo; // if it travels there after a recall
 
     // What was done here and may still move the console's value
     struct Wish {
@@ -73,8 +79,10 @@ public:
             controls.emplace_back(channel + "Pan", wire::Address{kInputPan, kChannelPan, i}, 1);
         }
         controls.emplace_back("MIX 1 Fader", wire::Address{kMixFader, kFader, 0}, 3);
+        controls.emplace_back("DCA 1 Fader", wire::Address{kDCAFader, kFader, 0}, 3);
+        controls.emplace_back("CH 1 DCA 1", wire::Address{kInputDCA, kDCAAssign1, 0}, 0);
         controls.emplace_back("SEL", wire::Address{kBackupKeySelect, kKeySelectSelCh, 0}, 0, false);
-        for (const std::size_t linked : {21, 22}) { // ON and EQ of the last two channels
+        for (const std::size_t linked : {20, 21, 22}) { // Fader, ON and EQ of the last two channels
             controls[linked].twin = &controls[linked + 5];
             controls[linked + 5].twin = &controls[linked];
         }
@@ -98,16 +106,30 @@ public:
 private:
     // ---- The evening
 
+    static int gainOf(int preset) { return 10 * (preset - firstPreset()); }
+    static int firstPreset() { return LibraryDesc[equalizerLibrary].lastPreset + 1; }
     void begin() {
         console.meanwhile([this] {
-            desk.store.change({kGroupSelectorMask, kSelectorMask, 0}, 0x18); // ON and EQ
+            desk.store.change({kGroupSelectorMask, kSelectorMask, 0}, 0x38); // Fader, ON and EQ
             for (const int channel : {4, 5}) desk.store.change({kGroupID_Input, kGroupID, channel}, 1);
             for (int scene = 1; scene <= scenes; ++scene) {
                 for (const Control& each : controls)
                     if (each.isWork) desk.store.change(each.at, valueIn(scene, each));
+                desk.store.change({kSceneFadeTimeEnable, kFadeLevelOn, 0}, 1);
+                for (const int channel : {0, 1, 2}) {
+                    desk.store.change({kInputFadeTime, kFadeLevelOn, channel}, 1);
+                    desk.store.change({kInputFadeTime, kFadeTime, channel}, fadeSeconds * 100);
+                }
                 desk.store.memory().library(kSceneLibrary)->Store(0, 0, scene, Change::None);
             }
+            for (int preset = 0; preset < presets; ++preset) {
+                desk.store.change(controls[2].at, gainOf(firstPreset() + preset));
+                desk.store.memory()
+                    .library(equalizerLibrary)
+                    ->Store(0, 0, firstPreset() + preset, Change::None);
+            }
         });
+        console.setFades(fades, 10ms);
         for (Cable* const each : {&desk.fromConsole, &desk.toConsole})
             each->become({.secondsPerByte = isSlow ? 1 / 3125.0 : 0});
         console.setAliveEvery(1s);
@@ -181,12 +203,14 @@ private:
         };
         // What differs is found by itself, even long after.
         for (double rested = 0; !is(Online::Apart) && rested < 600; rested = story.now() - since) {
-            if (rested > 45 && isEqual() && isGreen()) break;
+            if (rested > 45 && isEqual() && isGreen() && hiddenDifferences(api, desk.store).isEmpty()) break;
             wait(1000);
         }
         const bool isApart = is(Online::Apart);
         if (isApart && textOf("difference").isEmpty()) isBroken("REST", "apart without a reason");
         if (!isApart && !isGreen()) isBroken("REST", "the lamp doesn't say that both agree");
+        if (const QStringList all = hiddenDifferences(api, desk.store); !all.isEmpty())
+            isBroken("REST", "it doesn't end that " + all.join("; "));
         for (Control& each : controls) {
             if (!isApart && each.here != each.there) isBroken("REST", "it doesn't end that " + text(each));
             judgeWork(each, true);
@@ -266,16 +290,49 @@ private:
             const auto place = paramAddress(module, parameter, channel);
             if (const auto value = library.GetRecordField(place, std::as_bytes(std::span(theirs))))
                 each.wishes.push_back({story.now(), 0, *value});
-            each.here = valueHere(each);
-            each.wishes.push_back({story.now(), 0, each.here});
-            each.work.reset();
+            isNewHere(each);
         }
+        fadersTravel();
+    }
+    void fadersTravel() {
+        if (fades == SimConsole::Fades::Jump) return;
+        for (const std::size_t channel : {0, 1, 2})
+            controls[5 * channel].arrives = story.now() + fadeSeconds + 8;
     }
     void storeHere() {
         const int scene = 1 + below(scenes);
         story.say("he stores %d", scene);
         const MemLocker lock(api);
         desk.library(kSceneLibrary).Store(0, 0, scene, Change::All);
+    }
+    void recallPresetHere() {
+        const int channel = below(6), preset = firstPreset() + below(presets);
+        story.say("he recalls preset %d for the EQ of channel %d", preset, channel + 1);
+        look();
+        if (api.recall(equalizerLibrary, {0, channel}, preset) != Mem::Done) return;
+        withTwin(controls[std::size_t(5 * channel + 2)], [&](Control& each) {
+            isNewHere(each);
+            each.wishes.push_back({story.now(), 0, gainOf(preset)});
+        });
+    }
+    void isNewHere(Control& control) {
+        control.here = valueHere(control);
+        control.wishes.push_back({story.now(), 0, control.here});
+        control.work.reset();
+    }
+    void saveSession() {
+        story.say("he saves the session");
+        file.clear();
+        QDataStream stream(&file, QIODevice::WriteOnly);
+        if (api.MAPI_saveViaStream(stream) != S_OK) isBroken("LOST", "the session can't be saved");
+    }
+    void openSession() {
+        if (file.isEmpty()) return saveSession();
+        story.say("he opens the session that he has saved");
+        look();
+        QDataStream stream(file);
+        if (api.MAPI_loadViaStream(stream) != S_OK) isBroken("LOST", "the session can't be opened");
+        for (Control& each : controls) isNewHere(each);
     }
     void undoHere() {
         const bool isUndo = below(3);
@@ -329,6 +386,7 @@ private:
             if (!stays) each.work.reset();
             isHers(each);
         }
+        fadersTravel();
     }
     void storeThere() {
         if (!isOn) return;
@@ -339,6 +397,18 @@ private:
         // Who stores an empty mix has chosen it.
         for (Control& each : controls)
             if (each.work && each.work->at == emptySince) each.work.reset();
+    }
+
+    void recallPresetThere() {
+        if (!isOn) return;
+        const int channel = below(6), preset = firstPreset() + below(presets);
+        story.say("she recalls preset %d for the EQ of channel %d", preset, channel + 1);
+        look();
+        console.command("LibRcl__", "INEQ____", {preset, channel});
+        withTwin(controls[std::size_t(5 * channel + 2)], [this](Control& each) {
+            each.work.reset();
+            isHers(each);
+        });
     }
 
     // ---- Both
@@ -428,16 +498,60 @@ private:
         if (on && !hasMix) {
             console.meanwhile(
                 [this] { desk.store.memory().library(kSceneLibrary)->Recall(0, 0, 0, Change::None); });
-            emptySince = story.now();
-            for (Control& each : controls) {
-                if (each.isWork && !each.work) each.work = {emptySince, valueHere(each)};
-                isHers(each);
-            }
+            standsAlone();
         }
         isOn = on;
         drags[There] = {};
         console.setAliveEvery(on ? 1s : 0s);
         cut(Both, on ? 0 : tillFurtherNotice);
+    }
+    // Nothing that she does meanwhile gets here, and but for its clock he can't know how long it was.
+    void sleep() {
+        if (!isOn) return;
+        story.say("-- his laptop sleeps");
+        look();
+        const bool losesPort = below(2);
+        if (losesPort) plugPort(false);
+        console.setSilent(true);
+        for (int acts = below(5); acts > 0; --acts) below(3) ? editThere() : recallThere();
+        console.settle();
+        console.setSilent(false);
+        sleepDeeply(std::chrono::seconds(20 + below(4000)));
+        story.say("-- his laptop is awake");
+        if (losesPort) wait(below(4000));
+        plugPort(true);
+    }
+    // The cable was in one console and is in another.
+    void exchangeConsole() {
+        if (!isOn) return;
+        power(false, true);
+        wait(12000 + below(10000));
+        story.say("-- it is another console");
+        console.meanwhile([this] {
+            CLibraryBase& theirs = *desk.store.memory().library(kSceneLibrary);
+            theirs.ClearUserEntries();
+            for (int scene = 1; scene <= scenes; ++scene) {
+                for (const Control& each : controls)
+                    if (each.isWork) desk.store.change(each.at, each.notch ? anyValue(each) : below(2));
+                for (int channel = 0; channel < 56; ++channel)
+                    for (const int gain : {kEQ1G, kEQ3G, kEQ4G})
+                        desk.store.change({kInputEQ, gain, channel}, below(50));
+                theirs.Store(0, 0, scene, Change::None);
+            }
+        });
+        // Unless he has asked for what sounds there
+        isFetching ? isAllHers() : standsAlone();
+        power(true, true);
+    }
+    // What is here must not go because of what sounds there.
+    void standsAlone() {
+        emptySince = story.now();
+        for (Control& each : controls)
+            if (each.isWork && !each.work) each.work = {emptySince, valueHere(each)};
+        isAllHers();
+    }
+    void isAllHers() {
+        for (Control& each : controls) isHers(each);
     }
     void switchOff() {
         power(false, true);
@@ -525,7 +639,7 @@ private:
         const int from = std::exchange(control.there, to);
         std::deque<Control::Wish>& wishes = control.wishes;
         while (!wishes.empty() && time > wishes.front().at + 8) wishes.pop_front();
-        bool isMeant = time < control.undone + 8 && control.before.contains(to);
+        bool isMeant = time < control.arrives || (time < control.undone + 8 && control.before.contains(to));
         int since = 0; // turned on from what was typed or recalled
         for (const auto& [at, turned, value] : wishes | std::views::reverse) {
             since += turned;
@@ -606,6 +720,9 @@ private:
     CorvanIMemAPI& api = *desk.api;
     std::deque<Control> controls;
 
+    static constexpr int fadeSeconds = 3;
+    const SimConsole::Fades fades = SimConsole::Fades(Chance{story.seed + 1}.below(3));
+    QByteArray file;               // as he has saved the session last
     const bool isPlain = below(2); // nothing but hands on values and hiccups of the cable
     enum class Who { He, She, Both } who = Who(below(2));
     Breaks breaks = Hiccup;
@@ -624,16 +741,29 @@ private:
 };
 
 std::span<const LiveEvening::Event> LiveEvening::events() {
-    static constexpr Event all[] = {
-        {Here, 30, &LiveEvening::turnHere},     {Here, 8, &LiveEvening::pressHere},
-        {Here, 6, &LiveEvening::typeHere},      {Here, 8, &LiveEvening::dragHere},
-        {Here, 2, &LiveEvening::recallHere},    {Here, 2, &LiveEvening::storeHere},
-        {Here, 3, &LiveEvening::undoHere},      {There, 30, &LiveEvening::editThere},
-        {There, 8, &LiveEvening::dragThere},    {There, 3, &LiveEvening::recallThere},
-        {There, 3.5, &LiveEvening::storeThere}, {Between, 4, &LiveEvening::pullOut},
-        {Between, 0.5, &LiveEvening::flicker},  {Between, 0.3, &LiveEvening::answerLate},
-        {Between, 0.2, &LiveEvening::losePort}, {Between, 0.2, &LiveEvening::switchOff},
-        {Here, 0.2, &LiveEvening::pressOnline}};
+    static constexpr Event all[] = {{Here, 30, &LiveEvening::turnHere},
+                                    {Here, 8, &LiveEvening::pressHere},
+                                    {Here, 6, &LiveEvening::typeHere},
+                                    {Here, 8, &LiveEvening::dragHere},
+                                    {Here, 2, &LiveEvening::recallHere},
+                                    {Here, 2, &LiveEvening::storeHere},
+                                    {Here, 3, &LiveEvening::undoHere},
+                                    {There, 30, &LiveEvening::editThere},
+                                    {There, 8, &LiveEvening::dragThere},
+                                    {There, 3, &LiveEvening::recallThere},
+                                    {There, 3.5, &LiveEvening::storeThere},
+                                    {Between, 4, &LiveEvening::pullOut},
+                                    {Between, 0.5, &LiveEvening::flicker},
+                                    {Between, 0.3, &LiveEvening::answerLate},
+                                    {Between, 0.2, &LiveEvening::losePort},
+                                    {Between, 0.2, &LiveEvening::switchOff},
+                                    {Here, 0.2, &LiveEvening::pressOnline},
+                                    {Here, 2, &LiveEvening::recallPresetHere},
+                                    {There, 2, &LiveEvening::recallPresetThere},
+                                    {Here, 0.3, &LiveEvening::saveSession},
+                                    {Here, 0.2, &LiveEvening::openSession},
+                                    {Between, 0.3, &LiveEvening::sleep},
+                                    {Between, 0.1, &LiveEvening::exchangeConsole}};
     return all;
 }
 

@@ -1,4 +1,7 @@
+#include "console/link/corvanimemapi.h"
 #include "platform/online.h"
+#include "tests/console/desk/compare.h"
+#include "tests/console/desk/deskstore.h"
 #include "tests/evenings/evening.h"
 
 #include <QApplication>
@@ -16,18 +19,18 @@ void Story::add(const QString& what) {
 }
 
 void Story::isBroken(const char* rule, const QString& what, double since) {
-    ++broken;
+    const bool isFirst = broken.insert(rule).second;
     std::printf("BROKEN seed %u at %.0f s: %s: %s\n", seed, since, rule,
                 qUtf8Printable(QString(what).replace('\n', ' ')));
     constexpr std::ptrdiff_t before = 20;
     const auto end = std::ranges::find_if(lines, [=](const auto& each) { return each.first > since + 1; });
-    for (auto each = end - std::min(before, end - lines.begin()); !isTold && each != end; ++each)
+    for (auto each = end - std::min(before, end - lines.begin()); isFirst && !isTold && each != end; ++each)
         std::printf("  %s\n", qUtf8Printable(each->second));
     std::fflush(stdout);
 }
 
 void Story::end() const {
-    std::printf("END seed %u, %.0f s played, %d times broken\n", seed, now(), broken);
+    std::printf("END seed %u, %.0f s played, %d rules broken\n", seed, now(), int(broken.size()));
     std::fflush(stdout);
 }
 
@@ -38,6 +41,18 @@ QString lampText(unsigned online) {
     if (online & Online::Comparing) text += ", comparing";
     if (online & Online::Apart) text += ", apart";
     return text;
+}
+
+QStringList hiddenDifferences(CorvanIMemAPI& here, DeskStore& there) {
+    const unsigned online = here.MAPI_online();
+    if (!(online & (Online::InStep | Online::MixAgrees))) return {};
+    QStringList all = compareMemories(here, there, false).differences;
+    // Entries may differ beside the same mix, and so may their numbers.
+    if (online & Online::MixAgrees)
+        all.removeIf([](const QString& each) {
+            return each.contains(" entry ") || each.contains("kLibNow") || each.contains("kLibLast");
+        });
+    return all;
 }
 
 // talvo2_evenings scenes|live SEED: one evening. With TRACE=1, all that happens in it is told. tools/evenings

@@ -10,11 +10,13 @@
 // - HANGS: The windows always react. OK leads to something, or can be pressed again. With all plugs in, the
 //   two come to rest, and can be brought together.
 // - NEEDLESS: RECALL doesn't ask about a scene that has been the same on both sides for minutes.
+#include "tests/equality/hurry.h"
 #include "tests/evenings/evening.h"
 #include "tests/evenings/stage.h"
 #include "tests/evenings/waiting.h"
 
 #include <QDialogButtonBox>
+#include <QIODevice>
 #include <QProgressDialog>
 #include <QPushButton>
 #include <QRegularExpression>
@@ -188,14 +190,7 @@ private:
     // ---- He, at the editor
 
     void begin() {
-        console.meanwhile([this] {
-            const auto set = [this](const wire::Address& at, int v) { store.change(at, v); };
-            for (int scene = 1, last = wires.in100(40) ? 20 : 6; scene <= last; ++scene) {
-                set({kInputFader, kFader, herFader}, ++count);
-                giveTitle(QString("S%1").arg(count), set);
-                store.memory().library(kSceneLibrary)->Store(0, 0, scene, Change::None);
-            }
-        });
+        fillConsole(wires.in100(40) ? 20 : 6);
         if (wires.in100(30)) // he has been at work before the console is switched on
             for (const int scene : {2, 4, 8}) storeHere(scene);
         plug(true, true);
@@ -209,6 +204,25 @@ private:
         nextWire = story.now() + wires.from(5, 60);
         isPlaying = true;
     }
+    void fillConsole(int scenes) {
+        console.meanwhile([this, scenes] {
+            const auto set = [this](const wire::Address& at, int v) { store.change(at, v); };
+            CLibraryBase& list = *store.memory().library(kSceneLibrary);
+            list.ClearUserEntries();
+            set({kSceneFadeTimeEnable, kFadeLevelOn, 0}, 1);
+            for (int scene = 1; scene <= scenes; ++scene) {
+                set({kInputFader, kFader, herFader}, ++count);
+                for (const int channel : {8, 9, 10}) { // travel for three seconds
+                    set({kInputFader, kFader, channel}, wires.below(1000));
+                    set({kInputFadeTime, kFadeLevelOn, channel}, 1);
+                    set({kInputFadeTime, kFadeTime, channel}, 300);
+                }
+                giveTitle(QString("S%1").arg(count), set);
+                list.Store(0, 0, scene, Change::None);
+            }
+        });
+        console.setFades(SimConsole::Fades(wires.below(3)));
+    }
     void rehearsal() {
         static constexpr std::pair<Act, int> all[] = {
             {&ScenesEvening::storeHere, 20},   {&ScenesEvening::recallHere, 16},
@@ -216,6 +230,7 @@ private:
             {&ScenesEvening::renameHere, 6},   {&ScenesEvening::pasteHere, 8},
             {&ScenesEvening::dragHere, 10},    {&ScenesEvening::undoHere, 9},
             {&ScenesEvening::synchronize, 11}, {&ScenesEvening::goOnline, 7},
+            {&ScenesEvening::saveSession, 2},  {&ScenesEvening::openSession, 2},
         };
         for (const double end = story.now() + his.from(60, 240); story.now() < end; pass(pauseOf(his))) {
             calmSince = story.now();
@@ -322,6 +337,28 @@ private:
     void goOnline(int) {
         story.say("he presses ONLINE");
         pressInMaster("online_offline_btn");
+    }
+
+    void saveSession(int) {
+        story.say("he saves the session");
+        file.clear();
+        QDataStream stream(&file, QIODevice::WriteOnly);
+        if (api->MAPI_saveViaStream(stream) != S_OK) isBroken("LOST", "the session can't be saved");
+    }
+    void openSession(int) {
+        if (file.isEmpty()) return saveSession(0);
+        story.say("he opens the session that he has saved");
+        const Scenes before = here();
+        QDataStream stream(file);
+        if (api->MAPI_loadViaStream(stream) != S_OK) isBroken("LOST", "the session can't be opened");
+        forget(before, here(), there());
+        level = 0;
+        calmSince = story.now();
+    }
+    // Whoever exchanges a whole memory knows that its scenes go.
+    void forget(const Scenes& before, const Scenes& after, const Scenes& others) {
+        for (const auto& [number, scene] : before)
+            if (!isIn(after, scene.mix) && !isIn(others, scene.mix)) known.erase(scene.mix);
     }
 
     // ---- What he is asked and told
@@ -553,15 +590,16 @@ private:
         wiresNow.clear();
     }
     void unplug() {
-        enum { Port, To, From, Cables, Power, PowerAndMix };
-        static constexpr std::pair<int, int> all[] = {{Port, 30},   {To, 17},    {From, 17},
-                                                      {Cables, 16}, {Power, 10}, {PowerAndMix, 10}};
+        enum { Port, To, From, Cables, Power, PowerAndMix, Another };
+        static constexpr std::pair<int, int> all[] = {
+            {Port, 30}, {To, 17}, {From, 17}, {Cables, 16}, {Power, 10}, {PowerAndMix, 10}, {Another, 4}};
         static constexpr const char* names[] = {"the MIDI port is gone",
                                                 "the cable to the console is out",
                                                 "the cable from the console is out",
                                                 "both cables are out",
                                                 "the console is off",
-                                                "the console is off, and loses its mix"};
+                                                "the console is off, and loses its mix",
+                                                "the console is exchanged"};
         const int what = wires.one(all);
         isPortIn = what != Port;
         isOn = what < Power;
@@ -579,7 +617,23 @@ private:
         if (what == PowerAndMix) // it will come back with scene 000
             console.meanwhile(
                 [this] { store.memory().library(kSceneLibrary)->Recall(0, 0, 0, Change::None); });
+        if (what == Another) {
+            const Scenes before = there();
+            fillConsole(8);
+            forget(before, there(), here());
+        }
         lastState = stateThere();
+    }
+    // She goes on working meanwhile, and nothing of it gets here.
+    void sleep() {
+        story.say("   -- his laptop sleeps");
+        console.setSilent(true);
+        for (int acts = wires.below(4); acts > 0; --acts) actThere();
+        console.settle();
+        console.setSilent(false);
+        sleepDeeply(std::chrono::seconds(20 + wires.below(4000)));
+        story.say("   -- his laptop is awake");
+        nextWire = story.now() + wires.from(3, 120);
     }
 
     // ---- All but him
@@ -592,7 +646,8 @@ private:
             nextHers = story.now() + pauseOf(hers);
             actThere();
         }
-        if (isPlaying && !isShow && story.now() > nextWire) (isWhole && isPortIn) ? unplug() : plugAll();
+        if (isPlaying && !isShow && story.now() > nextWire)
+            !(isWhole && isPortIn) ? plugAll() : wires.in100(8) ? sleep() : unplug();
         if (++ticks % 3 == 0) look();
         isBusy = false;
         useWindows(); // time may go on in there
@@ -643,6 +698,7 @@ private:
     std::map<int, int> timesGone;
     std::set<int> stored; // by him
     std::vector<double> undos;
+    QByteArray file;          // as he has saved the session last
     int count = 0, level = 0; // of mixFader
     double levelSet = 0, levelGone = 0;
     double lastHand = 0, calmSince = 0; // his last act, and the last difference between the two

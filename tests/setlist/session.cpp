@@ -89,12 +89,17 @@ TEST_F(Session, ThatIsOnlyAMixKeepsItInItsFile) {
 
 // The console's user has set up his monitors, and stored a scene that isn't here.
 TEST_F(Session, StoppedAmidAFetchHasOneScenesNumberTitleAndMix) {
+    const auto turns = [](SimConsole& console) { console.edit({kInputFader, kFader, 5}, 500); };
+    const auto recalls = [](SimConsole& console) { console.command("LibRcl__", "SCENE___", {1, wholeMix}); };
     const struct {
         const char* stage;
         const char* now;
+        void (*does)(SimConsole&) = [](SimConsole&) {}; // just before the mix is asked for
     } cases[] = {
         {"Receiving Current Scene", "2  0"},
         {"Receiving Current Program Change", "9 Gala 321"},
+        {"Receiving Current Program Change", "9 Gala 321", turns},
+        {"Receiving Current Program Change", "1  0", recalls},
         {"Receiving Scene", "9 Gala 321"},
     };
     for (const auto& c : cases) {
@@ -105,8 +110,13 @@ TEST_F(Session, StoppedAmidAFetchHasOneScenesNumberTitleAndMix) {
         desk.console.setValue({kBackupLibraryTitle, kTitle1, kSceneLibrary}, 0x47616C61);
         consoleDoes("LibStr__", 9);
         desk.fromConsole.become({.secondsPerByte = 1 / 20000.});
+        std::atomic<bool> isNext = false;
+        desk.store.asked = [&](const wire::Address& value) {
+            if (value == wire::Address{kBackupLibraryTitle, kTitle1, kSceneLibrary}) isNext = true;
+        };
         QTimer hand;
         hand.callOnTimeout([&] {
+            if (isNext.exchange(false)) c.does(desk.console);
             auto* const progress = qobject_cast<QProgressDialog*>(QApplication::activeModalWidget());
             if (progress && progress->labelText().startsWith(c.stage))
                 progress->findChild<QPushButton*>()->click();
@@ -114,6 +124,7 @@ TEST_F(Session, StoppedAmidAFetchHasOneScenesNumberTitleAndMix) {
         hand.start(1);
         reSynchronize(false);
         hand.stop();
+        desk.console.meanwhile([&] { desk.store.asked = {}; });
         desk.fromConsole.become({});
 
         const int scene = desk.value(kBackupLibrary, kLibLast, kSceneLibrary);

@@ -324,6 +324,21 @@ TEST(StoredScenes, AnInsertedSceneIsTheOneThatWasCopiedOrCutLast) {
     }
 }
 
+// Before the inserted one has come, the console's user stores over one that has moved through it.
+TEST(StoredScenes, ASceneMovesThroughOneThatOnlyTheConsoleHas) {
+    Evening desk;
+    desk.differ({{4, 400}}, {}, {{9, 900}});
+    desk.cross([&] {
+        desk.console.command("LibCpy__", "SCENE___", {9, 0, 0});
+        desk.console.command("LibIns__", "SCENE___", {0, 0, 1});
+        desk.console.edit({kBackupLibraryTitle, kTitle1, 0}, 'S' << 24);
+        desk.storeThere(5, 555);
+    });
+    desk.quiet();
+    EXPECT_EQ(desk.here(), (Scenes{{1, 900}, {5, 555}, {10, 900}}));
+    EXPECT_EQ(desk.line("notice"), "Replaced or removed at the console: Scene 5 \"Initial Data\"");
+}
+
 // Taking back a store brings back the console's own scene there, and another one here.
 TEST(StoredScenes, AStoreThatIsTakenBackMakesTheScenesBeforeNoCommonOne) {
     for (const bool here : {true, false}) {

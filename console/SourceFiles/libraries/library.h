@@ -58,6 +58,7 @@ public:
     int EditCut(int entry, bool force, ChangeKinds, Origin = kFromRule);
     int EditInsert(int entry, ChangeKinds, Origin = kFromRule);
     int EditUndo(ChangeKinds, Origin = kFromRule);
+    void ForgetCopy(); // what is inserted next is an empty entry
 
     // -- undo: a second call brings back what the first one took --
     enum Undo { OfStore = 1, OfRecall = 2, OfClear = 4, OfEdit = 8 };

@@ -65,6 +65,8 @@ int CLibraryBase::EditCopy(int entry, ChangeKinds kinds, Origin origin) {
     return finishEdit(operation);
 }
 
+void CLibraryBase::ForgetCopy() { copied = {std::vector<std::byte>(std::size_t(GetRecordSize())), false}; }
+
 int CLibraryBase::EditPaste(int entry, ChangeKinds kinds, Origin origin) {
     if (!numberMap.empty() && entry == 0) return Mem::ReadOnlyPreset;
     if (const int refused = checkEdit(entry, false, origin)) return refused;

@@ -75,7 +75,7 @@ Comparer::Task Comparer::next() {
         const auto now = Clock::now();
         const Ledger::Next next =
             ledger.next(now, api.libraryLink().hasPending(), api.movingFaders().comparedBy(),
-                        agreement.valueHere(kSounding), upcomingScene(api));
+                        agreement.valueHere(kSounding), upcomingScene(api), agreement.awaitsRest());
         const bool holdsUp = next.due <= now && ledger.isLong(next.item) && !isEntry(next.item);
         if (!identified)
             task = {notBefore, [this](auto stop) { identify(stop); }, true};

@@ -241,15 +241,9 @@ void LibraryLink::noteCopy(int scene) {
     copyIsKnown = isShared(entry) && api.agreement().isCommon(entry);
 }
 
-void LibraryLink::awaitCopy(int scene) {
-    const RecordNumber entry{kSceneLibrary, scene};
-    if (!copyIsKnown && isShared(entry) && api.agreement().isCommon(entry))
-        api.agreement().mayDiffer(entry, EntryNews::Replaced);
-}
-
 void LibraryLink::followPaste(const Heard& h) {
-    followEdit(oneEntry(h.kind, h.destination), [&] { return h.library->EditPaste(h.destination, kinds); });
-    awaitCopy(h.destination);
+    followEdit(oneEntry(h.kind, h.destination),
+               [&] { return copyIsKnown ? h.library->EditPaste(h.destination, kinds) : cannotRepeat(); });
 }
 
 // A cut moves all scenes behind it up. The cut one is copied, and mostly inserted elsewhere.
@@ -258,10 +252,14 @@ void LibraryLink::followCut(const Heard& h) {
     followEdit(entriesFrom(h.kind, h.entry), [&] { return h.library->EditCut(h.entry, false, kinds); });
 }
 
+// The others move, whatever it is that has come between them.
 void LibraryLink::followInsert(const Heard& h) {
+    if (!copyIsKnown) h.library->ForgetCopy();
     followEdit(entriesFrom(h.kind, h.destination),
                [&] { return h.library->EditInsert(h.destination, kinds); });
-    awaitCopy(h.destination);
+    const RecordNumber entry{h.kind, h.destination};
+    if (!copyIsKnown && isShared(entry) && api.agreement().isCommon(entry))
+        api.agreement().mayDiffer(entry, EntryNews::Replaced);
 }
 
 // The command doesn't say what has moved.

@@ -473,7 +473,8 @@ Ledger::Duration Ledger::mayTakeOnCable(int bytes) const {
     return bytes * (perByte > Duration(0) ? perByte : kByteByMidi);
 }
 
-Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom, int sounding, int upcoming) {
+Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom, int sounding, int upcoming,
+                          bool entriesWait) {
     if (alone && isOpen(*alone)) return {*alone, now, true, true, true};
     alone.reset();
     const std::set<SharedItem> joined = joinTouches(now);
@@ -489,6 +490,7 @@ Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom, int sounding,
         if (comesWithItsRecord(item, state, joined)) continue;
         if (filesWait && state.by == Hand::File) continue;
         anyOpen |= state.open;
+        if (entriesWait && isEntry(item) && !mixIsProven()) continue;
         const bool isUpcoming = upcoming > 0 && item == cue && state.open && !isCommon(state.bond);
         const Time rested =
             isUpcoming ? std::max(lastTouchAt, state.waitsFrom) + times.handsRest : dueOf(item, state);

@@ -159,7 +159,9 @@ public:
     // Entries from files may have to wait for the user's consent, and long records until they hold nobody up.
     // The scene that sounds is compared before the others, and then those that follow it. The one that is
     // recalled next, by all appearances, comes before the mix until it is common: its RECALL would ask.
-    Next next(Time now, bool filesWait = false, Time longFrom = {}, int sounding = 0, int upcoming = -1);
+    // Entries that are still to come may have to wait for the mix, which tells whose they are.
+    Next next(Time now, bool filesWait = false, Time longFrom = {}, int sounding = 0, int upcoming = -1,
+              bool entriesWait = false);
     bool isLong(const SharedItem& item) const { return items.contains(item) && isLong(items.at(item)); }
     // How long the comparison took, the console's answer included.
     void compared(const Next& which, Duration took, Time now);

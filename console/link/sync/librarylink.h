@@ -132,7 +132,6 @@ private:
     void fetchRecord(const Heard& h);
     void fetchRecalled(const Heard& h);
     void noteCopy(int scene);
-    void awaitCopy(int scene);
     void hearOfRecall(int library, int entry, LiveRecord live, bool isDoneHere = true);
     void doubtCurrentEntry(int library);
     // Repeats what the console's user has done to these entries. `act` does the same here, and returns a code

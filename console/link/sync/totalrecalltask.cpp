@@ -335,18 +335,18 @@ Result TTotalRecallTask::receiveCurrentEntries(const TBulkBlockInfo& row, int nu
         current.numbers.assign(record.begin(), record.end());
         return S_OK;
     });
-    for (int part = kTitle1; part <= kTitle4 && good(); ++part) {
+    for (int part = kTitle1; part <= kTitle4; ++part) {
         const ParamAddress at = paramAddress(kBackupLibraryTitle, part, kSceneLibrary);
-        if (const auto theirs =
-                api.agreement().comparer().ask(at, api.times.question, stopSource.get_token()))
-            current.title.push_back({at, *theirs});
+        const auto theirs = api.agreement().comparer().ask(at, api.times.question, stopSource.get_token());
+        if (!theirs) return current.title.clear(), received; // half a title is none; it comes in the end
+        current.title.push_back({at, *theirs});
     }
     return received;
 }
 
-// Under the API lock.
+// Under the API lock. Unless the console's user has recalled another scene since, which is known already.
 void TTotalRecallTask::keepCurrentEntries() {
-    if (current.numbers.empty()) return;
+    if (current.numbers.empty() || isOvertaken(current.where)) return;
     keep(current.where, current.numbers, current.before);
     for (const auto& [at, value] : current.title)
         api.MAPI_setValueAndNotify(short(at.module), short(at.parameter), short(at.instance), value,
