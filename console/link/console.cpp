@@ -202,6 +202,7 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     const bool unwanted = isSelection(change->element, change->parameter) && !follows;
     const ParamAddress address = paramAddress(change->element, change->parameter, change->channel);
     const int theirs = change->value(0);
+    if (!every && isLiveTitle(address)) libraryLink().titleTold(address, theirs);
     const Questions::Answer its = questions().take(address, theirs);
     // A thread that has asked for this value gets it, even if the memory doesn't take it.
     const bool answer =

@@ -313,10 +313,11 @@ TEST(SessionDocument, OpensTheRestOfADamagedFileIfTheUserWantsIt) {
 // The mix may have gone on since its scene was stored.
 TEST(SessionDocument, TellsWhetherTheMixIsThatOfItsScene) {
     const struct {
-        int scene; // 0: nothing has been done yet
-        bool recalled, edited;
-    } cases[] = {{0, false, false}, {7, false, false}, {7, false, true}, {7, true, false}};
-    for (const auto& [scene, recalled, edited] : cases) {
+        int scene;                             // 0: nothing has been done yet
+        bool recalled, edited, isSafe = false; // the channel that sounds otherwise
+    } cases[] = {
+        {0, false, false}, {7, false, false}, {7, false, true}, {7, true, false}, {7, true, false, true}};
+    for (const auto& [scene, recalled, edited, isSafe] : cases) {
         Link link, other;
         if (scene) {
             for (const int level : {300, 500}) link.set(kInputFader, kFader, 5, level);
@@ -324,6 +325,9 @@ TEST(SessionDocument, TellsWhetherTheMixIsThatOfItsScene) {
             const MemLocker lock(*link.api);
             CLibraryBase& scenes = *link.api->image().library(0);
             scenes.Store(0, 0, scene, Change::All);
+            link.set(kSetupRecallSafeIn, kRecallSafeMode, 5, 1);
+            link.set(kSetupRecallSafeIn, kRecallSafeOn, 5, isSafe);
+            if (recalled) link.set(kInputFader, kFader, 5, 400);
             if (recalled) scenes.Recall(0, 0, scene, Change::All);
         }
         if (edited) link.set(kInputEQ, kEQ4G, 5, 80);
