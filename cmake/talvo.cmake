@@ -45,11 +45,11 @@ function(talvo_addon name)
   set_property(GLOBAL APPEND PROPERTY TALVO_PARTS ${name})
 endfunction()
 
-# talvo_test(folder LINKS ... [THREADS] [HURRIES] [PARTS n]): one test program per folder of tests/. Programs marked
-# THREADS are the ones worth running under the thread sanitizer. Those that take long run in parts beside each other,
-# and for those marked HURRIES time flies while they wait: see tests/equality/hurry.cpp.
+# talvo_test(folder LINKS ... [THREADS] [PARTS n]): one test program per folder of tests/. Programs marked THREADS are
+# the ones worth running under the thread sanitizer. Those that take long run in parts beside each other. WAITS is for
+# those that mostly wait, and for nothing outside of the program: time flies for them.
 function(talvo_test folder)
-  cmake_parse_arguments(arg "THREADS;HURRIES" "PARTS" "LINKS" ${ARGN})
+  cmake_parse_arguments(arg "THREADS;WAITS" "PARTS" "LINKS" ${ARGN})
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/*.cpp ${folder}/*.h)
   set(name test_${folder})
   add_executable(${name} ${sources})
@@ -58,9 +58,10 @@ function(talvo_test folder)
   target_compile_options(${name} PRIVATE -include ${PROJECT_SOURCE_DIR}/tests/printtext.h)
   # Optimising a test takes longer than it then saves.
   target_compile_options(${name} PRIVATE -O0)
+  target_link_options(${name} PRIVATE -Wl,--version-script=${PROJECT_SOURCE_DIR}/cmake/tests.map)
   target_include_directories(${name} PRIVATE ${PROJECT_SOURCE_DIR})
   target_link_libraries(${name} PRIVATE talvo2_testmain ${arg_LINKS})
-  if(arg_HURRIES AND NOT TALVO_SANITIZE MATCHES thread)
+  if(arg_WAITS AND NOT TALVO_SANITIZE STREQUAL thread)
     target_sources(${name} PRIVATE equality/hurry.cpp)
   endif()
   set_property(GLOBAL APPEND PROPERTY TALVO_TESTS ${name})

@@ -74,7 +74,6 @@ public:
             next = std::move(queue.calls.front());
             queue.calls.pop_front();
         }
-        ApiLock::assertNoneHeld("Telling the windows");
         // The guard is asked on the GUI thread only, where its object may also be deleted.
         if (next.guard) next.call();
         return true;

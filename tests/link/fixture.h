@@ -94,16 +94,14 @@ public:
                                   transmit);
     }
     // Waits until all that was posted has left. Commands may wait for the answer to the one before; a console
-    // that gives none isn't waited for. Some tests keep the editor from hearing anything meanwhile, so no
-    // event happens here.
+    // that gives none isn't waited for.
     void awaitOutbox(int atMostMs = 2000) {
         std::atomic<bool> left = false;
         const std::jthread last([&](std::stop_token stop) {
             api->outbox().send(std::array{Port::mark}, stop);
             left = true;
         });
-        for (const QDeadlineTimer end(atMostMs); !left && !end.hasExpired();)
-            std::this_thread::sleep_for(std::chrono::microseconds(200));
+        eventually([&] { return left.load(); }, atMostMs);
     }
 
 private:

@@ -251,10 +251,6 @@ void Ledger::answered(const SharedItem& item) {
 
 void Ledger::failed(const SharedItem& item, Time now) {
     failing.insert(item);
-    postpone(item, now);
-}
-
-void Ledger::postpone(const SharedItem& item, Time now) {
     if (const auto found = items.find(item); found != items.end()) found->second.waitsFrom = now;
 }
 
