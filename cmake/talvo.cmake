@@ -46,9 +46,10 @@ function(talvo_addon name)
 endfunction()
 
 # talvo_test(folder LINKS ... [THREADS] [PARTS n]): one test program per folder of tests/. Programs marked THREADS are
-# the ones worth running under the thread sanitizer. Those that take long run in parts beside each other.
+# the ones worth running under the thread sanitizer. Those that take long run in parts beside each other. WAITS is for
+# those that mostly wait, and for nothing outside of the program: time flies for them.
 function(talvo_test folder)
-  cmake_parse_arguments(arg "THREADS" "PARTS" "LINKS" ${ARGN})
+  cmake_parse_arguments(arg "THREADS;WAITS" "PARTS" "LINKS" ${ARGN})
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/*.cpp ${folder}/*.h)
   set(name test_${folder})
   add_executable(${name} ${sources})
@@ -57,8 +58,12 @@ function(talvo_test folder)
   target_compile_options(${name} PRIVATE -include ${PROJECT_SOURCE_DIR}/tests/printtext.h)
   # Optimising a test takes longer than it then saves.
   target_compile_options(${name} PRIVATE -O0)
+  target_link_options(${name} PRIVATE -Wl,--version-script=${PROJECT_SOURCE_DIR}/cmake/tests.map)
   target_include_directories(${name} PRIVATE ${PROJECT_SOURCE_DIR})
   target_link_libraries(${name} PRIVATE talvo2_testmain ${arg_LINKS})
+  if(arg_WAITS AND NOT TALVO_SANITIZE STREQUAL thread)
+    target_sources(${name} PRIVATE equality/hurry.cpp)
+  endif()
   set_property(GLOBAL APPEND PROPERTY TALVO_TESTS ${name})
   # Those with the most parts start first, so that none is left over at the end.
   if(NOT arg_PARTS)

@@ -32,8 +32,6 @@ bool ApiLock::tryLock() {
 
 bool ApiLock::heldByThisThread() const { return owner == self(); }
 
-int ApiLock::depthOfThisThread() { return threadDepth; }
-
 void ApiLock::assertNoneHeld([[maybe_unused]] const char* about) {
 #ifndef QT_NO_DEBUG
     if (threadDepth != 0) qFatal("%s while this thread holds the API lock", about);

@@ -18,8 +18,6 @@ public:
 
     bool heldByThisThread() const;
 
-    // How many ApiLocks, counted with their depth, the calling thread holds.
-    static int depthOfThisThread();
     // Stops a debug build with the reason when the calling thread holds a lock.
     static void assertNoneHeld(const char* about);
 

@@ -68,7 +68,7 @@ constexpr std::array<StripLayer, 13> inputSections(const char* patch, const char
 
 // Parts of looks that several kinds of strips share.
 
-// Keys of Column::routing().
+// The keys of Column::pan() for stereo and mono, or the one in their place.
 void showRouting(forms::View& view, bool leftCentreRight);
 // Shows the controls of an input's head amp, while there is one.
 void showHeadAmp(forms::View& view, std::initializer_list<const char*> controls, bool connected);

@@ -130,13 +130,3 @@ void CMixerMemory::takeChanged(std::vector<ParamAddress>& addresses) {
         return !(mark & distributed);
     });
 }
-
-void CMixerMemory::requeueChanged(const ParamAddress& address) {
-    CElement* changedElement = element(address.module);
-    if (!changedElement || changedElement->marks.empty() ||
-        !changedElement->has(address.instance, address.parameter))
-        return;
-    const std::uint16_t mark =
-        changedElement->marks[changedElement->position(address.instance, address.parameter)];
-    changedElement->mark(address.instance, address.parameter, mark & perValue);
-}

@@ -92,9 +92,8 @@ public:
 
     // -- changed addresses --
     // Hands over every address that was marked for the observers or the console since the last call and still
-    // is, each once, in the order of the changes. Whoever leaves a mark standing calls requeueChanged.
+    // is, each once, in the order of the changes.
     void takeChanged(std::vector<ParamAddress>& addresses);
-    void requeueChanged(const ParamAddress& address);
 
     // The live values of an area, as they are stored.
     std::span<std::byte> area(StorageArea area);

@@ -79,7 +79,10 @@ Result CorvanIMemAPI::MAPI_setOnline(unsigned bits) {
     documentObject->emitOnlineChanged();
     // Signs of life are a second apart, so it is asked for one. A session that is about to open, and may be
     // meant for offline, goes first.
-    postToGui(documentObject, [this] { questions().lookForConsole(); });
+    postToGui(documentObject, [this] {
+        const ApiLocker lock(mutex());
+        questions().lookForConsole();
+    });
     return S_OK;
 }
 
@@ -203,6 +206,7 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     const bool unwanted = isSelection(change->element, change->parameter) && !follows;
     const ParamAddress address = paramAddress(change->element, change->parameter, change->channel);
     const int theirs = change->value(0);
+    if (!every && isLiveTitle(address)) libraryLink().titleTold(address, theirs);
     const Questions::Answer its = questions().take(address, theirs);
     // A thread that has asked for this value gets it, even if the memory doesn't take it.
     const bool answer =

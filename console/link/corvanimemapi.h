@@ -62,8 +62,7 @@ public:
     // Builds the memory anew, as after power-up. Observers stay where they are.
     void rebuild();
     CorvanIMemAPIQObject& document() const { return *documentObject; }
-    // Under the lock.
-    CMixerMemory& image() { return *memory; }
+    CMixerMemory& image() { return underLock(*memory); }
     // Drops the objects of library entries, and what windows have noted about library files, before the
     // memory goes that they belong to.
     void forgetLibraryWindows();
@@ -83,18 +82,18 @@ public:
 
     // -- for the parts of the link --
     Synchronizer& synchronizer() const { return *theSynchronizer; }
-    LibraryLink& libraryLink() const { return *theLibraryLink; } // under the lock
+    LibraryLink& libraryLink() const { return underLock(*theLibraryLink); }
     using StdIMemAPI::distributeSoon;
-    BlockReception& blocks() const { return *theBlocks; } // under the lock
+    BlockReception& blocks() const { return underLock(*theBlocks); }
     bool isArriving();                                    // something long, since the last call
     bool wasHeardLately();                                // the console, whatever it said
     void keepEditedFlagHere();
     void suspendMeters(bool on);
     Agreement& agreement() const { return *theAgreement; }
-    RecalledValues& recalledValues() const { return *theRecalledValues; } // under the lock
-    MovingFaders& movingFaders() const { return *theMovingFaders; }       // under the lock
-    HeldTurns& heldTurns() const { return *theHeldTurns; }                // under the lock
-    Questions& questions() const { return *theQuestions; }                // under the lock
+    RecalledValues& recalledValues() const { return underLock(*theRecalledValues); }
+    MovingFaders& movingFaders() const { return underLock(*theMovingFaders); }
+    HeldTurns& heldTurns() const { return underLock(*theHeldTurns); }
+    Questions& questions() const { return underLock(*theQuestions); }
     // All that waits for answers of the console goes on with them, or notices that they are lost. Returns
     // when to look again. Under the lock.
     std::chrono::steady_clock::time_point goOn();
@@ -180,7 +179,7 @@ public:
     // undo like any other, with its number in `step`; scenes keep themselves what they replace. Returns
     // Mem::Done or another code of that namespace. Under the lock.
     int recall(int library, const LiveRecord& to, int entry, unsigned* step = nullptr);
-    UndoHistory& undoHistory() { return undo; } // under the lock
+    UndoHistory& undoHistory() { return underLock(undo); }
     // Whether the key for this list would take back that step now. Under the lock, as is the next.
     bool isNextStep(UndoHistory::List list, unsigned number) const;
     // Tells the windows of presets when the newest step has become another.
@@ -284,6 +283,11 @@ private:
 
     ~CorvanIMemAPI();
 
+    // Whoever asks for a part that is guarded by the lock holds that.
+    template <class Part> Part& underLock(Part& part) const {
+        Q_ASSERT(mutex().heldByThisThread());
+        return part;
+    }
     // The meaning of a value in the loaded effect; nothing for values of anything else. Under the lock.
     std::optional<EffectParamInfo> effectValue(short element, short parameter, short channel) const;
     QString effectText(short parameter, short channel, QPixmap* image, std::optional<int> other = {}) const;

@@ -204,6 +204,10 @@ bool HeldTurns::takeBack() {
     return std::erase_if(turns, isLast);
 }
 
+void HeldTurns::replaced(const RecordNumber& live) {
+    std::erase_if(turns, [&](const Turn& each) { return !each.isDone && isIn(each.act.at, live); });
+}
+
 void HeldTurns::tellThatItStays(const Turn& turn, const char* why) const {
     api.document().tellThatItStays(settingName(atChannel(turn.act)), why);
 }

@@ -49,7 +49,6 @@ unsigned Questions::ask(Outbox::Bytes question) {
 }
 
 void Questions::lookForConsole() {
-    const ApiLocker lock(api.mutex());
     const bool isMissed = (api.MAPI_online() & Online::Connected) == Online::Wanted;
     if (!isMissed || Clock::now() < askedAt + api.times.handsRest) return;
     constexpr ParamAddress name = kNeverChange[0];

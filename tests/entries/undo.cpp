@@ -111,9 +111,10 @@ TEST_F(UndoSteps, BringBackAllThatAnyActHasChanged) {
     for (int round = 0; round < rounds && !HasFailure(); ++round) {
         std::string act;
         if (below(4)) {
-            const CElement& element = desk.api->image()[anyOf(modules)];
-            const auto at = paramAddress(element.module(), below(element.parameters()),
-                                         anyOf(inputs) % element.instances());
+            const int module = anyOf(modules);
+            const auto& element = ElementDesc[std::size_t(module)];
+            const auto at = paramAddress(module, below(int(element.parameters.size())),
+                                         anyOf(inputs) % element.instances);
             // Windows make no step of these, and pairs of equalizers end the history.
             const bool isSet =
                 isTrigger(at.module, at.parameter) ||
@@ -211,10 +212,13 @@ TEST_F(UndoSteps, OfAChannelPresetNeverMoveItsPartners) {
     }
     // Not even for a moment: the console would follow.
     static std::set<int> moved;
-    desk.api->image().events(kValueStored).add(Change::All, [](const MemEventRecord& event) {
-        const auto [value, module, parameter, instance, unused1, unused2] = event.payload;
-        if (module == kInputFader || module == kInputEQ) moved.insert(instance);
-    });
+    {
+        const MemLocker lock(*desk.api);
+        desk.api->image().events(kValueStored).add(Change::All, [](const MemEventRecord& event) {
+            const auto [value, module, parameter, instance, unused1, unused2] = event.payload;
+            if (module == kInputFader || module == kInputEQ) moved.insert(instance);
+        });
+    }
     for (const int input : {1, 4, 9}) {
         const auto ofOthers = [&] {
             Mix values = mix();

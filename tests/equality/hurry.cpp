@@ -178,6 +178,10 @@ void end(void* thread) {
     giveTurn(next());
 }
 
+// In the end the address sanitizer looks for what was left, while nobody may go on.
+constinit bool isOver = false;
+[[gnu::destructor]] void programEnds() { isOver = true; }
+
 struct Start {
     void* (*run)(void*);
     void* with;
@@ -221,7 +225,7 @@ int nanosleep(const timespec* time, timespec*) { return wait(now() + of(*time));
 int clock_nanosleep(clockid_t clock, int flags, const timespec* time, timespec*) {
     return wait(flags & TIMER_ABSTIME ? when(clock, *time) : now() + of(*time));
 }
-int sched_yield() noexcept { return wait(now()); }
+int sched_yield() noexcept { return isOver ? int(system().syscall(SYS_sched_yield)) : wait(now()); }
 
 int pthread_mutex_lock(pthread_mutex_t* mutex) noexcept {
     if (dice() % 64 == 0) wait(flown); // so that all orders come

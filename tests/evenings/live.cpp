@@ -245,7 +245,8 @@ private:
         const int now = valueHere(control);
         withTwin(control, [&](Control& each) {
             if (turned) each.wishes.push_back({time, std::abs(turned)});
-            each.wishes.push_back({time, 0, turned ? now : to}); // a linked one is brought to the same
+            // A turn must not bring the console's value to the one here, but for a linked one.
+            if (!turned || &each != &control) each.wishes.push_back({time, 0, turned ? now : to});
             each.here = valueHere(each);
             each.work.reset();
         });

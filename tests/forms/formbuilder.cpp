@@ -24,15 +24,16 @@ TEST(FormBuilder, buildsFamiliesFromOneRow) {
     const art::Picture pictures[] = {{"builder_knob", art::knob(Qt::white), {25, 25}, 61}};
     art::add(pictures);
     QWidget window;
-    const Ui ui = buildForm(window, {{"group", "QFrame", "", {10, 10, 100, 100}},
-                                     {"gain_%1",
-                                      "CDial",
-                                      "group",
-                                      {0, 5, 25, 25},
-                                      {{"combinedImage", "builder_knob.png"}},
-                                      {{"tableId", 9}},
-                                      "FEkInputEQ/kEQ%1G",
-                                      {3, {30, 0}, 2}}});
+    const Ui ui = Stencil({{"group", "QFrame", "", {10, 10, 100, 100}},
+                           {"gain_%1",
+                            "CDial",
+                            "group",
+                            {0, 5, 25, 25},
+                            {{"combinedImage", "builder_knob.png"}},
+                            {{"tableId", 9}},
+                            "FEkInputEQ/kEQ%1G",
+                            {3, {30, 0}, 2}}})
+                      .build(window);
     EXPECT_TRUE(ui.errors().isEmpty()) << qPrintable(ui.errors().join('\n'));
     const auto* dial = ui.get<CDial>("gain_%1", 4);
     EXPECT_EQ(dial->parentWidget(), ui.get("group"));
@@ -47,14 +48,15 @@ TEST(FormBuilder, buildsFamiliesFromOneRow) {
 // Two columns of controls beside a group that is higher than both, made in no order at all.
 TEST(Panel, TabWalksAsOneReads) {
     Panel window;
-    const Ui ui = buildForm(window, {{"d", "CDial", "", {40, 62, 25, 25}},
-                                     {"group", "QFrame", "", {100, 0, 80, 100}},
-                                     {"f", "CDial", "group", {5, 50, 25, 25}},
-                                     {"e", "CDial", "group", {35, 5, 25, 25}},
-                                     {"b", "CDial", "", {40, 3, 25, 25}},
-                                     {"hidden", "CDial", "", {70, 3, 25, 25}},
-                                     {"c", "CDial", "", {5, 60, 25, 25}},
-                                     {"a", "CDial", "", {5, 5, 25, 25}}});
+    const Ui ui = Stencil({{"d", "CDial", "", {40, 62, 25, 25}},
+                           {"group", "QFrame", "", {100, 0, 80, 100}},
+                           {"f", "CDial", "group", {5, 50, 25, 25}},
+                           {"e", "CDial", "group", {35, 5, 25, 25}},
+                           {"b", "CDial", "", {40, 3, 25, 25}},
+                           {"hidden", "CDial", "", {70, 3, 25, 25}},
+                           {"c", "CDial", "", {5, 60, 25, 25}},
+                           {"a", "CDial", "", {5, 5, 25, 25}}})
+                      .build(window);
     ui.get("hidden")->hide();
     window.resize(200, 120);
     window.show();
@@ -80,7 +82,7 @@ TEST(Panel, TabGoesFromNameToName) {
         rows.push_back({number, "CNameEditor", "strip" + number, {0, 70, 50, 12}});
         rows.push_back({"gain" + number, "CDial", "strip" + number, {0, 5, 25, 25}});
     }
-    const Ui ui = buildForm(window, rows);
+    const Ui ui = Stencil(rows).build(window);
     window.resize(220, 120);
     window.show();
     window.activateWindow();
@@ -119,7 +121,7 @@ TEST(Panel, TabGoesDownAColumnOfNamesAndNotBackToTheFirst) {
     std::vector<Row> rows;
     for (int i = 0; i < 6; ++i)
         rows.push_back({QString::number(i), "CNameEditor", "", {i / 3 * 140, i % 3 * 15, 50, 13}});
-    const Ui ui = buildForm(window, rows);
+    const Ui ui = Stencil(rows).build(window);
     window.resize(220, 120);
     window.show();
     window.activateWindow();
@@ -139,12 +141,12 @@ TEST(Panel, TabGoesDownAColumnOfNamesAndNotBackToTheFirst) {
 
 TEST(FormBuilder, namesEveryMistakeAndGoesOn) {
     QWidget window;
-    Ui ui =
-        buildForm(window, {{"a", "CNothing", "", {}},
-                           {"b", "QLabel", "nowhere", {}},
-                           {"c", "QLabel", "", {}, {{"pixmap", "no_such_picture"}}, {{"txet", "x"}}, "FEkA"},
-                           {"c", "QLabel", "", {}},
-                           {"last", "QLabel", "", {}, {}, {{"text", "here"}}}});
+    Ui ui = Stencil({{"a", "CNothing", "", {}},
+                     {"b", "QLabel", "nowhere", {}},
+                     {"c", "QLabel", "", {}, {{"pixmap", "no_such_picture"}}, {{"txet", "x"}}, "FEkA"},
+                     {"c", "QLabel", "", {}},
+                     {"last", "QLabel", "", {}, {}, {{"text", "here"}}}})
+                .build(window);
     ui.connect("c", SIGNAL(linkActivated(QString)), "last", SLOT(noSuchSlot()));
     EXPECT_THAT(ui.errors(), ElementsAre("a: unknown class CNothing", "b: unknown parent nowhere",
                                          "c: unknown picture no_such_picture", "c: no property txet",

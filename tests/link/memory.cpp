@@ -328,7 +328,10 @@ TEST(Undo, OfASendToAPairHeedsNoHiddenLevel) {
     Link link;
     link.api->MAPI_pairChannels(kMixPair, 0, 1, 0);
     link.set(kInputToMix, kMix1Level, 3, 300);
-    link.api->image()[kInputToMix].PutValue(3, kMix2Level, 0, Change::None);
+    {
+        const MemLocker lock(*link.api);
+        link.api->image()[kInputToMix].PutValue(3, kMix2Level, 0, Change::None);
+    }
     link.set(kInputToMix, kMix1Level, 3, 400);
     for (const auto& [undo, level] : {std::pair(true, 300), {false, 400}, {true, 300}}) {
         link.api->MAPI_performUndoRedo(undo);

@@ -115,6 +115,7 @@ TEST_P(SessionFile, OpensWhateverAConsoleHasSent) {
         Link link;
         CorvanIMemAPI& api = *link.api;
         const auto change = [&](int kind, int from, int to) {
+            const MemLocker lock(api);
             CCollectionBase& owner =
                 *(kind < 0 ? api.image().collection(-kind - 1) : api.image().library(kind));
             std::vector<std::byte> record(std::size_t(owner.GetRecordSize()));
@@ -128,7 +129,7 @@ TEST_P(SessionFile, OpensWhateverAConsoleHasSent) {
             const int element = 1 + int(random() % (kModuleCount - 1));
             const int parameters = api.MAPI_numParameters(short(element), nullptr);
             if (!parameters) continue;
-            const int channels = api.image()[element].instances();
+            const int channels = ElementDesc[std::size_t(element)].instances;
             const QByteArray message =
                 wire::parameterChange(0, {element, int(random() % parameters), int(random() % channels)},
                                       int(random()) >> random() % 32);
@@ -245,7 +246,10 @@ TEST(SessionDocument, OpensTheRestOfADamagedFileIfTheUserWantsIt) {
     ScriptedDialogs user;
     Link link;
     CorvanIMemAPIQObject& document = link.api->document();
-    const auto scenes = [&]() -> CLibraryBase& { return *link.api->image().library(0); };
+    const auto scenes = [&]() -> CLibraryBase& {
+        const MemLocker lock(*link.api);
+        return *link.api->image().library(0);
+    };
     for (const int entry : {6, 7, 8}) {
         const MemLocker lock(*link.api);
         scenes().SetEntryTitle(kNoEntry, "Scene " + std::to_string(entry), Change::All);
@@ -313,10 +317,11 @@ TEST(SessionDocument, OpensTheRestOfADamagedFileIfTheUserWantsIt) {
 // The mix may have gone on since its scene was stored.
 TEST(SessionDocument, TellsWhetherTheMixIsThatOfItsScene) {
     const struct {
-        int scene; // 0: nothing has been done yet
-        bool recalled, edited;
-    } cases[] = {{0, false, false}, {7, false, false}, {7, false, true}, {7, true, false}};
-    for (const auto& [scene, recalled, edited] : cases) {
+        int scene;                             // 0: nothing has been done yet
+        bool recalled, edited, isSafe = false; // the channel that sounds otherwise
+    } cases[] = {
+        {0, false, false}, {7, false, false}, {7, false, true}, {7, true, false}, {7, true, false, true}};
+    for (const auto& [scene, recalled, edited, isSafe] : cases) {
         Link link, other;
         if (scene) {
             for (const int level : {300, 500}) link.set(kInputFader, kFader, 5, level);
@@ -324,6 +329,9 @@ TEST(SessionDocument, TellsWhetherTheMixIsThatOfItsScene) {
             const MemLocker lock(*link.api);
             CLibraryBase& scenes = *link.api->image().library(0);
             scenes.Store(0, 0, scene, Change::All);
+            link.set(kSetupRecallSafeIn, kRecallSafeMode, 5, 1);
+            link.set(kSetupRecallSafeIn, kRecallSafeOn, 5, isSafe);
+            if (recalled) link.set(kInputFader, kFader, 5, 400);
             if (recalled) scenes.Recall(0, 0, scene, Change::All);
         }
         if (edited) link.set(kInputEQ, kEQ4G, 5, 80);

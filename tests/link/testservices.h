@@ -30,7 +30,7 @@ public:
         return S_OK;
     }
     Result CS_closeEditors(QWidget*) override {
-        EXPECT_EQ(ApiLock::depthOfThisThread(), 0);
+        ApiLock::assertNoneHeld("Closing windows");
         ++closed;
         return S_OK;
     }

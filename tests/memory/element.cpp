@@ -116,8 +116,6 @@ TEST_F(ElementTest, AChangeIsMarkedAndListedOnce) {
     EXPECT_TRUE(delay.IsChanged(3, kDirectOutLevel, Change::Observers, true));
     EXPECT_FALSE(delay.IsChanged(3, kDirectOutLevel, Change::Observers | Change::Console));
     EXPECT_TRUE(delay.IsChanged(3, kDirectOutLevel, Change::Console));
-    memory.requeueChanged(address);
-    EXPECT_EQ(changed(), std::vector{address});
     delay.ClearChanged(3, kDirectOutLevel, Change::Console);
     EXPECT_FALSE(delay.HasChangeKinds(Change::Console));
 

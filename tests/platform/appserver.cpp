@@ -32,18 +32,17 @@ TEST(Gui, ACallForADeletedObjectIsDropped) {
     EXPECT_FALSE(ran);
 }
 
-TEST(ApiLock, CountsTheDepthOfItsThread) {
+TEST(ApiLock, BelongsToItsThreadUntilTheLastUnlock) {
     ApiLock lock;
     ApiLocker outer(lock);
     {
         ApiLocker inner(lock);
-        EXPECT_EQ(ApiLock::depthOfThisThread(), 2);
     }
     EXPECT_TRUE(lock.heldByThisThread());
     std::thread([&] {
         EXPECT_FALSE(lock.heldByThisThread());
         EXPECT_FALSE(lock.tryLock());
-        EXPECT_EQ(ApiLock::depthOfThisThread(), 0);
+        ApiLock::assertNoneHeld("Another thread");
     }).join();
 }
 

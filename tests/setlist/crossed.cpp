@@ -86,18 +86,23 @@ TEST_F(CrossedCommand, ToStoreOrClearNamesTheSceneThatItMet) {
     }
 }
 
-// A word of his title meets the question for it, and counts as the answer. The store comes right behind.
+// Two words of his title meet the questions for them, and count as the answers. The store comes right behind.
 TEST_F(CrossedCommand, ThatStoresThereTakesItsWholeTitleAlong) {
     const auto word = [](int part) {
         return wire::Address{kBackupLibraryTitle, kTitle1 + part, kSceneLibrary};
     };
-    desk.port.overhear([&, done = false](const QByteArray& message) mutable {
+    std::set<int> left{0, 1, 2, 3};
+    desk.port.overhear([&](const QByteArray& message) {
         const auto asked = wire::askedValue(message);
-        if (done || !asked || asked->element != kBackupLibraryTitle || asked->channel != kSceneLibrary)
-            return;
-        done = true;
-        for (int part = 0; part < 4; ++part)
-            desk.console.edit(word(part), qFromBigEndian<qint32>("Lehrer4         " + 4 * part));
+        if (left.empty() || !asked || *asked != word(asked->parameter)) return;
+        const auto type = [&](int part) {
+            if (left.erase(part))
+                desk.console.edit(word(part), qFromBigEndian<qint32>("Lehrer4         " + 4 * part));
+        };
+        const bool isFirst = left.size() == 4;
+        type(asked->parameter - kTitle1);
+        if (isFirst) return;
+        for (const int part : {0, 1, 2, 3}) type(part);
         desk.console.command("LibStr__", "SCENE___", {7, wholeMix});
     });
     choose(2);

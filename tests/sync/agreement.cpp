@@ -139,7 +139,10 @@ TEST(InAgreement, SendsAValueAgainThatAnUploadLost) {
 // A channel's record also tells how the buses are arranged. Only the scene can set that right.
 TEST(InAgreement, LeavesAChannelAloneWhenOnlyItsBusesDiffer) {
     Desk desk;
-    const auto channel = [&] { return MemoryRecords(desk.api->image()).read(kInputChannelLibrary, 0x200); };
+    const auto channel = [&] {
+        const MemLocker lock(*desk.api);
+        return MemoryRecords(desk.api->image()).read(kInputChannelLibrary, 0x200);
+    };
     const auto before = channel();
     ASSERT_EQ(desk.set(kMixBusType, kBusType, 9, 1), S_OK);
     const auto after = channel();
@@ -659,7 +662,10 @@ TEST(InAgreement, AsksOnlyForCuesThatMayBeOn) {
     for (const auto& [cued, most] : cases) {
         SCOPED_TRACE(cued.size());
         Desk desk;
-        desk.api->image().SetValueOf(kSetupCueDCA, 2, kCueOn, 1, Change::None); // only here
+        {
+            const MemLocker lock(*desk.api);
+            desk.api->image().SetValueOf(kSetupCueDCA, 2, kCueOn, 1, Change::None); // only here
+        }
         for (const wire::Address& cue : cued) desk.console.edit(cue, 1);
         desk.console.sayAlive();
         EXPECT_TRUE(eventually([&] { return desk.api->fullyOnline(); }));

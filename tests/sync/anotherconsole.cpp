@@ -269,6 +269,6 @@ TEST(AnotherConsole, EntriesGoToNoOtherConsoleThanTheyWereDroppedOn) {
         scenes.LoadEntry(1, MemoryRecords(desk.api->image()).read(0, 2), Change::All, true);
     });
     desk.console.setModel(false);
-    EXPECT_NE(desk.synchronise(true, 0, desk.api->libraryLink().pendingEntries().get()), S_OK);
+    EXPECT_NE(desk.synchronise(true, 0, desk.pendingEntries().get()), S_OK);
     EXPECT_EQ(desk.there(), (Scenes{{1, 100}, {2, 200}}));
 }

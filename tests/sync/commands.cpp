@@ -254,7 +254,7 @@ TEST(Selection, ComesInTimeForWhatIsDoneNext) {
     recall(fromFile);
     EXPECT_EQ(desk.value(kInputFader, kFader, 3), 500);
     EXPECT_EQ(desk.difference(), "");
-    EXPECT_FALSE(desk.api->libraryLink().hasPending());
+    EXPECT_FALSE(desk.hasPending());
 
     load(other);
     desk.console.command("LibRcl__", "SCENE___", {fromFile, mix});
@@ -411,11 +411,11 @@ TEST(Selection, EndsWithTheSession) {
         desk.library(kScenes).Store(0, 0, 11, Change::FromConsole);
         const auto record = desk.library(kScenes).GetEntryRecord(11);
         desk.library(kScenes).LoadEntry(12, std::vector(record.begin(), record.end()), Change::All, true);
-        EXPECT_TRUE(desk.api->libraryLink().hasPending());
+        EXPECT_TRUE(desk.hasPending());
     }
     desk.api->rebuild();
     const MemLocker lock(*desk.api);
-    EXPECT_FALSE(desk.api->libraryLink().hasPending());
+    EXPECT_FALSE(desk.hasPending());
 }
 
 TEST(InStep, FollowsWhatTheLinkHasSeen) {
@@ -487,7 +487,7 @@ TEST(Selection, FollowsARecallOfASceneThatHasJustBeenMoved) {
     for (const int sceneThere : {one, two}) {
         SCOPED_TRACE(sceneThere);
         scene->setProperty("lib_order", QVariant::fromValue(QList{two, one}));
-        const SharedSyncSelection both = desk.api->libraryLink().pendingEntries();
+        const SharedSyncSelection both = desk.pendingEntries();
         desk.console.command("LibRcl__", "SCENE___", {one, mix});
         desk.quiet();
         EXPECT_EQ(desk.value(kInputFader, kFader, 3), 100 * sceneThere);

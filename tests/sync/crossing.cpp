@@ -524,7 +524,7 @@ void Crossing::letAllArrive() {
     handsRest();
     eventually([this] { return desk.console.hasSaidAll() && desk.fromConsole.idle(); }, kPatience);
     const MemLocker lock(*desk.api);
-    if (nothingIsLost() && !desk.api->libraryLink().hasPending()) scenes.allIsHeard();
+    if (nothingIsLost() && !desk.hasPending()) scenes.allIsHeard();
 }
 
 bool Crossing::nothingIsLost() const {

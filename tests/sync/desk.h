@@ -1,5 +1,6 @@
 #pragma once
 
+#include "console/link/sync/librarylink.h"
 #include "console/SourceFiles/libraries/library.h"
 #include "memapi/memproxy.h"
 #include "memapi/undostep.h"
@@ -78,7 +79,19 @@ public:
             return !last || api->isNextStep(UndoHistory::Undo, last->number);
         }));
     }
-    CLibraryBase& library(int kind) { return *api->image().library(kind); }
+    // Entries that the console has yet to get.
+    bool hasPending() {
+        const MemLocker lock(*api);
+        return api->libraryLink().hasPending();
+    }
+    SharedSyncSelection pendingEntries() {
+        const MemLocker lock(*api);
+        return api->libraryLink().pendingEntries();
+    }
+    CLibraryBase& library(int kind) {
+        const MemLocker lock(*api);
+        return *api->image().library(kind);
+    }
     // A notch of the wheel, by the same hand each time.
     Result notch(const wire::Address& at, int by) {
         const UserAct run(hand, UserAct::Turn);

@@ -670,6 +670,22 @@ TEST(HeldTurns, BringBackAllThatATypedLevelHasTakenAlong) {
         EXPECT_NEAR(stage.levelThere(each), before, 50);
 }
 
+// The console's mix is still to come, and so a notch waits. A recall replaces whatever it would have done.
+TEST(HeldTurns, DontOutlastARecall) {
+    Stage stage;
+    stage.console.command("LibStr__", "SCENE___", {1, kLiveRecords});
+    stage.quiet();
+    stage.console.setValue(Stage::fader, Stage::closed);
+    {
+        const MemLocker lock(*stage.api);
+        stage.api->agreement().mayDiffer(kMix, Agreement::Hand::There);
+        stage.notch(1);
+        stage.library(kSceneLibrary).Recall(0, 0, 1, Change::All);
+    }
+    stage.quiet();
+    EXPECT_EQ(stage.levelThere(), Stage::open);
+}
+
 // The answers take a while, and Ctrl+Z comes before them.
 TEST(HeldTurns, AreTakenBackBeforeTheConsoleHasTold) {
     constexpr int typed = 300;

@@ -16,7 +16,7 @@ TEST(MovedScenes, AStoreThatCrossesAReorderCostsNoScene) {
         Evening desk;
         desk.share({{1, 100}, {2, 200}});
         desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{2, 1}));
-        const SharedSyncSelection both = desk.api->libraryLink().pendingEntries();
+        const SharedSyncSelection both = desk.pendingEntries();
         desk.port.overhear([&](const QByteArray& message) {
             const auto sent = wire::packetIn(message);
             const bool isIt = sent && sent->index == (packet == last ? sent->last : 0);
@@ -43,7 +43,7 @@ TEST(MovedScenes, AStoreThatNobodyHereHasHeardOfCostsNoScene) {
         Evening desk(times);
         desk.share({{1, 100}, {2, 200}, {3, 300}});
         desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{3, 1, 2}));
-        const SharedSyncSelection three = desk.api->libraryLink().pendingEntries();
+        const SharedSyncSelection three = desk.pendingEntries();
         desk.port.overhear([&, met = false](const QByteArray& message) mutable {
             const bool isIt = !met && wire::isPacketOf({'M', 2}, message);
             desk.toConsole.cut(isIt ? 1h : 0h);
@@ -71,7 +71,7 @@ TEST(MovedScenes, APastedSceneReplacesNoStoreThatNobodyHereHasHeardOf) {
         desk.act([&](CLibraryBase& scenes) {
             scenes.LoadEntry(2, MemoryRecords(desk.api->image()).read(0, 1), Change::All, true);
         });
-        const SharedSyncSelection pasted = desk.api->libraryLink().pendingEntries();
+        const SharedSyncSelection pasted = desk.pendingEntries();
         enum { whole, out, over } cable = whole;
         desk.port.overhear([&](const QByteArray& message) {
             const auto sent = wire::packetIn(message);
@@ -106,7 +106,7 @@ TEST(MovedScenes, AStoreThatIsTakenBackThereEndsNoTransfer) {
         desk.quiet();
         if (what == moved) desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{3, 1, 2}));
         if (what == fetched) desk.act([](CLibraryBase& scenes) { scenes.EditClear(2, true, Change::None); });
-        const SharedSyncSelection three = desk.api->libraryLink().pendingEntries();
+        const SharedSyncSelection three = desk.pendingEntries();
         desk.port.overhear([&, done = false](const QByteArray& message) mutable {
             const bool goesOn = wire::packetIn(message) || message.contains("LibExistSCENE");
             if (goesOn && !std::exchange(done, true)) desk.console.command("LibStrUd", "SCENE___", {0, 0});
@@ -131,7 +131,7 @@ TEST(MovedScenes, ScenesThatWereLeftOutOfATransferAreNamed) {
         Evening desk;
         desk.share({{1, 100}, {2, 200}, {3, 300}});
         if (!all) desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{3, 1, 2}));
-        const SharedSyncSelection three = desk.api->libraryLink().pendingEntries();
+        const SharedSyncSelection three = desk.pendingEntries();
         desk.port.overhear([&, done = false](const QByteArray& message) mutable {
             const auto sent = wire::packetIn(message);
             if (sent && sent->record.isScene() && !std::exchange(done, true)) desk.storeThere(3, 333);
@@ -205,7 +205,7 @@ TEST(MovedScenes, ScenesThatWereNotSentAreNamedAtOnce) {
     Evening desk;
     desk.share({{1, 100}, {2, 200}, {3, 300}, {4, 400}});
     desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{4, 1, 2, 3}));
-    const SharedSyncSelection moved = desk.api->libraryLink().pendingEntries();
+    const SharedSyncSelection moved = desk.pendingEntries();
     desk.port.overhear([&, met = false](const QByteArray& message) mutable {
         if (!wire::isPacketOf({'M', 2}, message) || std::exchange(met, true)) return;
         desk.fromConsole.become({.secondsPerByte = 3e-3});
@@ -242,7 +242,7 @@ TEST(MovedScenes, TheCurrentSceneGetsItsNewNumberThereOnlyWithItsNewPlace) {
                              desk.console.value({kBackupLibrary, kLibLast, 0}));
         };
         desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{2, 1}));
-        const SharedSyncSelection both = desk.api->libraryLink().pendingEntries();
+        const SharedSyncSelection both = desk.pendingEntries();
         EXPECT_EQ(current(), std::pair(2, 1));
         if (how == crossed) desk.console.command("LibClr__", "SCENE___", {2, 0, 0}), desk.quiet();
         desk.console.setRefusal(refused ? Mem::ProtectedEntry : 0);
@@ -270,7 +270,7 @@ TEST(MovedScenes, ASceneThatIsRecalledAmidAReorderIsTheOneThatTheNextStoreReplac
         Evening desk;
         desk.share({{1, 100}, {2, 200}, {3, 300}});
         desk.entry(1).setProperty("lib_order", QVariant::fromValue(c.order));
-        const SharedSyncSelection moved = desk.api->libraryLink().pendingEntries();
+        const SharedSyncSelection moved = desk.pendingEntries();
         std::atomic<int> sounding = 0;
         desk.port.overhear([&](const QByteArray& message) {
             if (!wire::isPacketOf({'M', c.whileSent}, message) || sounding) return;
@@ -307,7 +307,7 @@ TEST(MovedScenes, TheLastOfTwoScenesThatAreRecalledAmidAReorderIsTheCurrentOne) 
         desk.console.command("LibRcl__", "SCENE___", {first, kLiveRecords});
         desk.quiet();
         desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{3, 1, 2}));
-        const SharedSyncSelection moved = desk.api->libraryLink().pendingEntries();
+        const SharedSyncSelection moved = desk.pendingEntries();
         bool recalled = false, wentOn = false;
         const auto does = [&](const char* command, int scene) {
             desk.console.command(command, "SCENE___", {scene, kLiveRecords});

@@ -314,3 +314,24 @@ TEST(OneLostMessage, AllThatWasDoneInAShortBreakIsNamed) {
             EXPECT_TRUE(told.contains(name)) << comesAsAWhole << told.toStdString();
     }
 }
+
+// With the store the scene's number was lost, too. The mix that is fetched on its account hides nothing.
+TEST(OneLostMessage, AKeyBehindALostStoreIsNamed) {
+    Desk desk;
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.quiet();
+    {
+        const MemLocker lock(*desk.api);
+        desk.toConsole.cut(1h);
+        desk.library(kSceneLibrary).Store(0, 0, 3, Change::All);
+        desk.set(kInputFader, kFader, 3, 500);
+        desk.api->distributeNow();
+    }
+    desk.awaitOutbox();
+    desk.toConsole.cut(0ms);
+    desk.api->agreement().messageLost();
+    desk.quiet();
+    EXPECT_TRUE(desk.api->document().property("notice").toString().contains("CH 4 Fader"));
+    EXPECT_EQ(desk.value(kInputFader, kFader, 3), desk.console.value({kInputFader, kFader, 3}));
+}

@@ -386,7 +386,7 @@ TEST(StoredScenes, TheListTakesTheLastStoreBackWithoutSendingAScene) {
             desk.entry(4).setProperty("lib_undo", true);
             desk.quiet();
             EXPECT_EQ(desk.here()[4], level);
-            EXPECT_EQ(desk.api->libraryLink().hasPending(), !isLast);
+            EXPECT_EQ(desk.hasPending(), !isLast);
             EXPECT_EQ(desk.there(), isLast ? (Scenes{{1, 100}, {4, level}}) : stored);
             EXPECT_TRUE(!isLast || desk.line().empty()) << desk.line();
         }

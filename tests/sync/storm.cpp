@@ -124,10 +124,8 @@ std::optional<Result> sendEntriesToFollow(Desk& desk, const std::function<void()
     SharedSyncSelection selection;
     {
         const MemLocker lock(*desk.api);
-        if (!desk.api->libraryLink().hasPending() || desk.api->synchronizer().running() ||
-            !desk.api->fullyOnline())
-            return {};
-        selection = desk.api->libraryLink().pendingEntries();
+        if (!desk.hasPending() || desk.api->synchronizer().running() || !desk.api->fullyOnline()) return {};
+        selection = desk.pendingEntries();
     }
     meanwhile();
     const Result result = desk.synchronise(true, 0, selection.get());

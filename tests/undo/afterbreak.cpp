@@ -120,6 +120,7 @@ private:
         return name.contains("arrow") || name.contains("wheel") || (name == "dragged" && hasHandle);
     }
     int within(const ParamAddress& at, int value) {
+        const MemLocker lock(*show.desk.api);
         const CElement& element = show.desk.api->image()[at.module];
         return std::clamp(value, int(element.GetMinValue(at.parameter, at.instance)),
                           int(element.GetMaxValue(at.parameter, at.instance)));

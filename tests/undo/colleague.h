@@ -24,8 +24,12 @@ public:
     }
 
 private:
+    const CElement& elementOf(int module) {
+        const MemLocker lock(*desk.api);
+        return desk.api->image()[module];
+    }
     std::string set(ParamAddress at) {
-        const CElement& element = desk.api->image()[at.module];
+        const CElement& element = elementOf(at.module);
         const int value = between(random, element.GetMinValue(at.parameter, at.instance),
                                   element.GetMaxValue(at.parameter, at.instance));
         desk.console.edit({at.module, at.parameter, at.instance}, value);
@@ -46,7 +50,7 @@ private:
         return set(at);
     }
     std::string setLinked(ParamAddress at) {
-        const CElement& groups = desk.api->image()[kGroupID_Input];
+        const CElement& groups = elementOf(kGroupID_Input);
         const auto groupOf = [&](int input) { return groups.GetRawValue(input, kGroupID); };
         if (ElementDesc[at.module].instances != groups.instances()) return set(at);
         std::vector<int> partners;

@@ -175,7 +175,7 @@ TEST_F(InHand, AKeySelectsTheChannelThatItWasPressedForOrNone) {
     workspace.addSubWindow(window)->show();
     settle();
     auto& key = partOf(partOf(*window, "ChannelStrip10"), "onoffSelect");
-    const auto selected = [this] { return api.image()[kBackupKeySelect].GetValue(0, kKeySelectSelCh); };
+    const auto selected = [this] { return desk.get("kBackupKeySelect/kKeySelectSelCh"); };
     ASSERT_NE(selected(), 9);
     for (const bool wasTold : {false, true}) {
         QTest::mousePress(&key, Qt::LeftButton);

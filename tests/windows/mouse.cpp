@@ -80,6 +80,7 @@ protected:
         return values;
     }
     std::vector<ParamAddress> sharedValues() const {
+        const MemLocker lock(api);
         std::vector<ParamAddress> all;
         for (int module = 0; module < kModuleCount; ++module) {
             const CElement& element = api.image()[module];

@@ -210,6 +210,4 @@ Ui Stencil::build(QWidget& window) const {
     return ui;
 }
 
-Ui buildForm(QWidget& window, const std::vector<Row>& rows) { return Stencil(rows).build(window); }
-
 } // namespace forms

@@ -9,7 +9,7 @@
 #include <stdexcept>
 #include <vector>
 
-// Console panels are written as rows, one for each widget or family of widgets, and built by buildForm.
+// Console panels are written as rows, one for each widget or family of widgets, and built with a Stencil.
 namespace forms {
 
 struct Setting {
@@ -87,7 +87,6 @@ private:
     struct Part;
     std::shared_ptr<std::vector<Part>> parts;
 };
-Ui buildForm(QWidget& window, const std::vector<Row>& rows);
 
 // The rows with every family written out.
 std::vector<Row> expanded(const std::vector<Row>& rows);

@@ -6,6 +6,7 @@
 #include "console/SourceFiles/libraries/outputconversion.h"
 #include "console/SourceFiles/mem_mixer.h"
 #include "console/SourceFiles/mem_operation.h"
+#include "console/SourceFiles/recall/safemarks.h"
 #include "console/SourceFiles/rules/activity.h"
 #include "console/SourceFiles/rules/shorttext.h"
 #include "memapi/livemark.h"
@@ -404,10 +405,17 @@ void CLibraryBase::UpdateEditFlag(ChangeKinds kinds) {
         GetEntryRecord(memory.marks.placeOfLive(number(), noted(kLibLast)));
     std::vector<std::byte> mix(GetRecordSize());
     ReadRecord(0, 0, mix);
+    markSafeValues(Values(memory, Change::None)); // a recall has left them alone
     const auto differs = [&](const RecordValues& values) {
-        const int size = storedSize(values.kind, values.count);
-        return values.field.recalled && memory[values.field.module].EditsScene(values.parameter) &&
-               std::memcmp(mix.data() + values.offset, scene.data() + values.offset, size) != 0;
+        const CElement& element = memory[values.field.module];
+        if (!values.field.recalled || !element.EditsScene(values.parameter)) return false;
+        const std::byte* const ours = mix.data() + values.offset;
+        const std::byte* const stored = scene.data() + values.offset;
+        for (int i = 0; i < values.count; ++i)
+            if (loadStored(ours, values.kind, i) != loadStored(stored, values.kind, i) &&
+                !element.IsSafeMarked(i, values.parameter))
+                return true;
+        return false;
     };
     note(kLibEditFlag, scene.empty() || std::ranges::any_of(layouts[0].values, differs), kinds);
 }

@@ -451,6 +451,7 @@ void Agreement::goneThere(const RecordNumber& entry, const QString& title) {
 
 void Agreement::recalled(const RecordNumber& live) {
     gather(); // so that the next answer proves that the console has heard of it
+    if (acting == Hand::Here) api.heldTurns().replaced(live);
     if (live == kMix) api.movingFaders().recalled(acting == Hand::Here);
     since.itsMixIsMeant |= live == kMix && api.fullyOnline();
     ledger.overtake(live);

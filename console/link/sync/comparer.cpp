@@ -259,9 +259,7 @@ bool Comparer::takesAnswer(const ParamAddress& address, int value, const Questio
     answered = isAnswer || comesAlong ? std::optional(ParamValue{address, value}) : std::nullopt;
     if (comesAlong) return true;
     (isAnswer ? answeredAt : toldAt) = Clock::now();
-    if (awaited)
-        answer = {address, wasAsked ? its.question->newestTouch : ledger.newestTouch(), value,
-                  agreement.valueHere(address)};
+    if (awaited) answer = {address, wasAsked ? its.question->newestTouch : ledger.newestTouch(), value};
     if (isOurs) lastTook = Clock::now() - its.question->askedAt;
     if (isOurs && missing && missing->first == SharedItem(address)) missing.reset(); // it was only late
     if (wasAsked && !awaited) { // should that one have got lost, this is a move after all, and is asked for
@@ -269,11 +267,6 @@ bool Comparer::takesAnswer(const ParamAddress& address, int value, const Questio
         agreement.mayDiffer({&address, 1});
     }
     return wasAsked && (waits || !awaited);
-}
-
-std::optional<ParamValue> Comparer::lastAnswer() const {
-    if (agreement.valueHere(answer.address) != answer.here) return {};
-    return ParamValue{answer.address, answer.value};
 }
 
 bool Comparer::isThere(std::chrono::milliseconds timeout, std::stop_token stop) {

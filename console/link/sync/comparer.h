@@ -67,8 +67,6 @@ public:
     bool wasAnswered(const ParamAddress& address, int value) const {
         return answer.address == address && answer.value == value;
     }
-    // What it has told last, unless the value has changed here since. That may still have to be judged.
-    std::optional<ParamValue> lastAnswer() const;
 
     // ---- Not under the API lock
 
@@ -141,7 +139,7 @@ private:
     struct {
         ParamAddress address;
         unsigned newestTouch; // before the question
-        int value, here;
+        int value;
     } answer{};
     std::optional<ParamValue> answered; // by the last message from there, or told along with it
 

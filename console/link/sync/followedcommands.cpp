@@ -132,17 +132,20 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     return true;
 }
 
+void LibraryLink::titleTold(const ParamAddress& part, std::int32_t theirs) {
+    titlesTold[part] = {theirs, api.agreement().valueHere(part)};
+}
+
 void LibraryLink::followStore(const Heard& h) {
     const EntryRange stored = oneEntry(h.kind, h.entry);
     // One that was taken back here meanwhile may have cost this store there, and not the one that was meant.
     const bool isSafe = api.agreement().hasHeard(storeTakenBack);
     const auto store = [&] {
         const int result = h.library->Store(h.live.part, h.live.channel, h.entry, kinds);
-        // Its title comes right before, and a part of that may count as an answer that has yet to be judged.
-        const auto told = api.agreement().comparer().lastAnswer();
-        if (isDone(result) && told && isLiveTitle(told->at) && told->at.instance == h.kind)
-            h.library->SetEntryParam(h.entry, paramAddress(kBackupLibraryTitle, told->at.parameter, 0),
-                                     told->value, kinds, true);
+        for (const auto& [part, told] : titlesTold)
+            if (isDone(result) && part.instance == h.kind && api.agreement().valueHere(part) == told.here)
+                h.library->SetEntryParam(h.entry, paramAddress(part.module, part.parameter, 0), told.theirs,
+                                         kinds, true);
         return result;
     };
     followEntries(h.kind, stored, store, isSafe ? EntryNews::Repeated : EntryNews::Withstood);

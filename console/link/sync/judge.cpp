@@ -398,16 +398,16 @@ void Judge::recallAnswered(const RecordNumber& live, std::vector<ValueDifference
     if (!differences.empty()) take(live, differences);
 }
 
-// The change may have been part of a recall, with other values that nobody knows to be touched.
+// The change may have been part of a recall, with other values that nobody knows to be touched. Then it isn't
+// what the user has wanted of this one.
 void Judge::tellTakenBack(const Lost& change) {
     const auto& [lost, wish] = change;
     ChangeNotice& notice = agreement.changeNotice();
     const bool hitAnother = wish && wish->sentTo != lost.address;
     if (hitAnother && agreement.valueHere(wish->sentTo) == wish->value)
         notice.hitAnother(wish->sentTo, lost.address);
-    else if (!wish || !wish->hasCrossed || notice.text().isEmpty()) { // or it was to follow from that one
+    else if (wish && (!wish->hasCrossed || notice.text().isEmpty())) { // or it was to follow from that one
         const bool isScene = lost.address == kSounding;
-        if (isScene) notice.forgetMix(); // what was missed before has come with it
         notice.lost(isScene ? QStringLiteral("to scene %1").arg(lost.ours) : "of " + nameOf(lost.address));
     }
     api.libraryLink().forgetUndo();

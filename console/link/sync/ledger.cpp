@@ -14,6 +14,8 @@ constexpr int kAtATime = 16;                    // comparisons for a pulse at mo
 constexpr int kRestBeforeARecord = 3, kLongestRest = 50;
 // Faders that travel are elsewhere at each look. Whatever isn't there after so many never rests.
 constexpr int kLooksAtAFade = 20;
+// In place of a touch, once something got lost: no later answer tells that the console has heard of it.
+constexpr unsigned kNeverHeard = std::numeric_limits<unsigned>::max();
 
 Ledger::Time after(Ledger::Time time, Ledger::Duration rest) {
     return time + duration_cast<Ledger::Time::duration>(rest);
@@ -78,7 +80,8 @@ void Ledger::overtake(const SharedItem& item, Hand by) {
 
 void Ledger::replace(const RecordNumber& record, Time now) {
     for (auto item = items.begin(); item != items.end();) {
-        const bool goes = item->second.within == SharedItem(record);
+        const auto& wish = item->second.wanted; // has to be told of if it got lost before that
+        const bool goes = item->second.within == SharedItem(record) && !(wish && wish->touch == kNeverHeard);
         item = goes ? forget(item) : std::next(item);
     }
     touch(record, Hand::There, now);
@@ -248,10 +251,6 @@ void Ledger::answered(const SharedItem& item) {
 
 void Ledger::failed(const SharedItem& item, Time now) {
     failing.insert(item);
-    postpone(item, now);
-}
-
-void Ledger::postpone(const SharedItem& item, Time now) {
     if (const auto found = items.find(item); found != items.end()) found->second.waitsFrom = now;
 }
 
@@ -375,7 +374,7 @@ std::optional<SharedItem> Ledger::unheardWish(unsigned asked) const {
 
 void Ledger::doubtWishes() {
     for (auto& [item, state] : items)
-        if (state.wanted) state.wanted->touch = std::numeric_limits<unsigned>::max();
+        if (state.wanted) state.wanted->touch = kNeverHeard;
 }
 
 void Ledger::renumber(const PlaceOf& placeOf, Time now) {

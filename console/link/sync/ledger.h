@@ -102,7 +102,6 @@ public:
     void forgive(const SharedItem& item) { items.at(item).attempts = 0; }
     // No usable answer came. Another item is asked for before this one.
     void failed(const SharedItem& item, Time now);
-    void postpone(const SharedItem& item, Time now); // only that
     void answered(const SharedItem& item);
     bool hasFailed(const SharedItem& item) const { return failing.contains(item); }
 

@@ -120,6 +120,7 @@ void LibraryLink::recalled(const MemEventRecord& event) {
     const auto [library, entry, part, channel, unused1, unused2] = event.payload;
     const LiveRecord live{part, channel};
     const bool ours = isOurs(event);
+    titlesTold.clear(); // that was before
     const auto target = consoleTarget(library, live);
     if (ours) sendPending(library, entry);
     const bool isLost = ours && target && !sendCommand(command::recall, library, {entry, *target});

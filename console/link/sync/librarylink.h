@@ -79,6 +79,9 @@ public:
     void withdraw(int kind, int entry) { withdrawn.insert(RecordNumber{kind, entry}); }
     bool isWithdrawn(int kind, int entry) const { return withdrawn.contains(RecordNumber{kind, entry}); }
     void tellWithdrawn();
+    // The console has told a part of the title that its next store takes. Here that may count as an answer
+    // which has yet to be judged.
+    void titleTold(const ParamAddress& part, std::int32_t theirs);
     // The title of the scene that sounds at the console has come.
     void currentTitleCame();
     // Both sides have the same mix, but for faders that travel.
@@ -181,6 +184,10 @@ private:
     std::set<SharedItem> withdrawn;
     // The scenes that the console's last store and its last edit of the list were about, if that is known.
     std::optional<EntryRange> lastStore, lastEdit;
+    struct Told {
+        std::int32_t theirs, here; // by then
+    };
+    std::map<ParamAddress, Told> titlesTold;
     unsigned storeTakenBack = 0; // after so many touches, by the user here
     bool copyIsKnown = false;    // the scene that the console's user has copied or cut last was common
     // The commands that the console hasn't answered, in their order.
