@@ -222,7 +222,8 @@ Result TDocuSaveLoad::keep(QWidget* parent, const QString& name, int format) {
     const Result result = notKept.isEmpty() ? write(name, format, problem) : E_FAIL;
     const bool changed = DSL_documentDirty() || (format != 0 && wasDirty);
     ended(result, name, format);
-    if (olderIsDue && result != S_OK && name != documentName) keepsOlder = true; // it still has its old file
+    if (olderIsDue && result != S_OK)
+        keepsOlder = true; // its file is still the old one, or on a stick that is out
     if (changed) DSL_setDocumentDirty(true);
     if (!problem.isEmpty()) user().fail(parent, captionFor(parent, DSL_caption()), problem);
     return result;

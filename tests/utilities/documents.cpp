@@ -270,6 +270,21 @@ TEST_F(Documents, TheFileFromBeforeABreakStaysBesideTheNewOne) {
     EXPECT_EQ(files().size(), 3);
 }
 
+TEST_F(Documents, TheOlderFileIsKeptOnceItsStickIsBack) {
+    user.file = path("show.KTD");
+    document.DSL_save(nullptr, 0);
+    const QByteArray before = content("show.KTD");
+    document.text = "newer";
+    document.DSL_keepOlderFile();
+    const QString stick = folder.path(), pocket = stick + ".out";
+    ASSERT_TRUE(QDir().rename(stick, pocket));
+    EXPECT_LT(document.DSL_save(nullptr, 0), 0);
+    ASSERT_TRUE(QDir().rename(pocket, stick));
+    user.answers = {UserDialogs::Yes}; // the same name again
+    EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    EXPECT_EQ(content("show (before the break).KTD"), before);
+}
+
 // Two engineers share the show's folder.
 TEST_F(Documents, WhoeverCouldOpenTheFileCanOpenTheNewOne) {
     std::vector<gid_t> groups(std::size_t(::getgroups(0, nullptr)));
