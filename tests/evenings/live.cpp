@@ -80,7 +80,7 @@ public:
         }
         controls.emplace_back("MIX 1 Fader", wire::Address{kMixFader, kFader, 0}, 3);
         controls.emplace_back("DCA 1 Fader", wire::Address{kDCAFader, kFader, 0}, 3);
-        controls.emplace_back("CH 1 DCA 1", wire::Address{kInputDCA, kDCAAssign1, 0}, 0);
+        controls.emplace_back("CH 1 DCA Groups", wire::Address{kInputDCA, kDCAAssign1, 0}, 0);
         controls.emplace_back("SEL", wire::Address{kBackupKeySelect, kKeySelectSelCh, 0}, 0, false);
         for (const std::size_t linked : {20, 21, 22}) { // Fader, ON and EQ of the last two channels
             controls[linked].twin = &controls[linked + 5];
@@ -679,6 +679,10 @@ private:
         if (isThere || isNamed(control)) return control.work.reset();
         if (control.here == value && is(Online::Apart)) return;
         if (control.here == value && !held && !isEnd) return gone.reset();
+        // It was done here when the two parted.
+        if (held && is(Online::Apart) &&
+            control.here == std::clamp(value + held, control.lowest, control.highest))
+            return control.work.reset();
         if (!gone) {
             gone = time;
             if (!held) story.say("   %s is no longer %d here", qUtf8Printable(control.name), value);

@@ -521,10 +521,15 @@ private:
             taken.places.emplace(number, scene.title);
             taken.isByHer = true;
             const bool isSameTitle = after.contains(number) && after.at(number).title == scene.title;
-            taken.isToTell = isIn(ours, scene.mix) && !isSameTitle; // no line tells of those
+            // No line tells of those, nor of what she removes while he fetches all that there is.
+            taken.isToTell = isIn(ours, scene.mix) && !isSameTitle && !isFetchingAll();
         }
         calmSince = story.now();
         lastState = stateThere();
+    }
+    bool isFetchingAll() const {
+        static const QRegularExpression librariesHere("Replaced here:.* libraries");
+        return progress && !syncTexts.isEmpty() && syncTexts.back().contains(librariesHere);
     }
     void does(const char* command, std::initializer_list<int> operands) {
         console.command(command, "SCENE___", operands);

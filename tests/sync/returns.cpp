@@ -517,7 +517,10 @@ TEST(Return, WorkThatGotLostBeforeABreakPartsTheTwo) {
             show.api->distributeNow();
             return show.api->questions().ask();
         }();
-        EXPECT_TRUE(eventually([&] { return show.api->questions().isOver(question); }));
+        EXPECT_TRUE(eventually([&] {
+            const MemLocker lock(*show.api);
+            return show.api->questions().isOver(question);
+        }));
         show.api->switchOnline(0, Online::Answers);
     }
     EXPECT_TRUE(show.is(Online::Apart));

@@ -177,7 +177,12 @@ void Judge::judgeUsage(int kind, const UsedEntries& theirs, unsigned asked) {
 void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked) {
     agreement.wasHeard(asked);
     if (isOutOfDate(item, differences, asked)) return ledger.touch(item, Hand::Taken, Clock::now());
-    std::erase_if(differences, [&](const auto& each) { return provesNothing(each, asked); });
+    std::erase_if(differences, [&](const auto& each) {
+        // Nor does it prove that a fader has got where this user wants it: that is asked for again.
+        if (api.movingFaders().provesNothing(each.address) && ledger.wanted(each.address))
+            ledger.touch(each.address, Hand::Nobody, Clock::now());
+        return provesNothing(each, asked);
+    });
     if (item == partWith(kSounding)) api.libraryLink().movedEntries().currentIsKnown();
     if (const auto* const value = std::get_if<ParamAddress>(&item); value && tellsWhatSounds(*value))
         toldAnotherScene = !differences.empty() || (toldAnotherScene && *value != kSounding);

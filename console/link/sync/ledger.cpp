@@ -400,8 +400,9 @@ void Ledger::wantNothing(const ParamAddress& address) {
     if (const auto found = items.find(address); found != items.end()) found->second.wanted.reset();
 }
 
-void Ledger::wantNothing() {
-    for (auto& [item, state] : items) state.wanted.reset();
+void Ledger::wantNothing(const RecordNumber& replaced) {
+    for (auto& [item, state] : items)
+        if (state.wanted && isIn(std::get<ParamAddress>(item), replaced)) state.wanted.reset();
 }
 
 bool Ledger::isTouched(const SharedItem& item) const {

@@ -51,8 +51,8 @@ public:
     // lost a value to another place is answered first.
     using PlaceOf = std::function<std::optional<ParamAddress>(const ParamAddress&)>;
     void renumber(const PlaceOf& placeOf, Time now);
-    void wantNothing(const ParamAddress& address); // any more: the console's was taken
-    void wantNothing();                            // a recall has replaced it all
+    void wantNothing(const ParamAddress& address);  // any more: the console's was taken
+    void wantNothing(const RecordNumber& replaced); // by a recall
     // The item has changed, whether it is compared or not. An answer that has crossed the change is out of
     // date.
     void overtake(const SharedItem& item, Hand by = Hand::Nobody);

@@ -3,6 +3,7 @@
 #include "console/link/records.h"
 #include "console/SourceFiles/memorydescription.h"
 #include "console/SourceFiles/memorytypes.h"
+#include "console/SourceFiles/rules/mirrors.h"
 #include "memapi/vocabulary.h"
 
 #include <QString>
@@ -32,10 +33,11 @@ constexpr bool tellsWhatSounds(const ParamAddress& address) {
 // The group of cues that is heard.
 inline constexpr ParamAddress kHeardCues{kSetupCue, kCueActive, 0};
 
-// The flags of edits, the numbers of the current entries and the distances between faders. They follow from
-// what else is changed, and from its order: that they differ says nothing about who has changed what.
+// The flags of edits, the numbers of the current entries and what is worked out from other values. They
+// follow from what else is changed, and from its order: that they differ says nothing about who has changed
+// what.
 constexpr bool isByProduct(const ParamAddress& address) {
-    return address.module == kBackupLibrary || address.module == kRP_Input_Fader;
+    return address.module == kBackupLibrary || isWorkedOut(address.module, address.parameter);
 }
 // The title of what sounds comes with a store or a recall, or from its entry. That it was replaced is no
 // loss.
