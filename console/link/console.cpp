@@ -49,7 +49,7 @@ std::chrono::steady_clock::time_point CorvanIMemAPI::goOn() {
     questions().giveUpLate();
     recalledValues().goOn();
     if (movingFaders().goOn()) {
-        heldTurns().doubtAll(); // whatever was told before is replaced
+        heldTurns().forgetAnswers(); // whatever was told before is replaced
         agreement().comparer().wake();
     }
     heldTurns().goOn();

@@ -51,6 +51,8 @@ public:
 
     // The console may have made something else of any value, or of these.
     void doubtAll();
+    // So it may after a recall, but that comes with each cue. No short records hold up the comparison anew.
+    void forgetAnswers() { known.clear(); }
     void doubt(const ParamAddress& at) { known.erase(at); }
     void doubt(const RecordNumber& live);
     // The console has just told this value, or this record.

@@ -112,7 +112,7 @@ std::vector<MovingFaders::Sign> MovingFaders::signsOf(std::span<const std::vecto
 
 void MovingFaders::recalled(bool isByThisUser) {
     if (!api.fullyOnline()) return;
-    api.heldTurns().doubtAll();
+    api.heldTurns().forgetAnswers();
     using enum Recall::DoneBy;
     Recall next;
     const auto last = std::exchange(begun, Clock::now());

@@ -11,7 +11,7 @@ namespace {
 constexpr int kPause = 9, kPauseOfEntries = 30; // times as long as a comparison
 constexpr int kAtATime = 16;                    // comparisons for a pulse at most, on the fastest cable
 // Times as long as a record takes: hands rest before it, or it has waited long enough.
-constexpr int kRestBeforeARecord = 3, kLongestRest = 50;
+constexpr int kRestBeforeARecord = 1, kLongestRest = 50;
 // Faders that travel are elsewhere at each look. Whatever isn't there after so many never rests.
 constexpr int kLooksAtAFade = 20;
 // In place of a touch, once something got lost: no later answer tells that the console has heard of it.
