@@ -64,11 +64,10 @@ void CListWidge::showChanged(CListWidgeItem& row) {
     Q_EMIT selectionChanged();
 }
 
-// Several rows report their progress, unless it has no text, and can be stopped in between. What hinders them
-// all is told once.
+// Several rows report their progress, and can be stopped in between. What hinders them all is told once.
 void CListWidge::forEach(const RowRefs& rows, const QString& progress, const RowCommand& command) {
     const QPointer<CListWidge> alive(this);
-    const bool reports = rows.size() > 1 && !progress.isEmpty();
+    const bool reports = rows.size() > 1;
     QPointer<TransferProgress> dialog;
     if (reports) dialog = new TransferProgress(QString(), tr("Stop"), int(rows.size()) + 1, this);
     QStringList told;
