@@ -46,6 +46,16 @@ bool HeldTurns::isUnsure(const ParamAddress& at) const {
     return !known.contains(at) && (api.movingFaders().mayMove(at) || !api.agreement().agreesOn(at));
 }
 
+// The console's user has just moved it, and the last of that may have got lost. So whoever begins to turn it
+// asks for it, if that takes but a moment.
+bool HeldTurns::asksFirst(const Act& act) const {
+    const UndoStep* const last = api.undoHistory().newest(UndoHistory::Undo);
+    const bool goesOn = last && last->run == act.run && last->find(act.at);
+    const bool isTurn = act.move.kind != HeldMoves::Move::Typed && isSetting(act.at);
+    return isTurn && !goesOn && api.agreement().isMovedThere(act.at) &&
+           !api.movingFaders().hasYetToRecall() && api.agreement().comparer().answersSoon();
+}
+
 void HeldTurns::learned(const ParamAddress& at) {
     if (!api.movingFaders().mayMove(at)) known.insert(at);
 }
@@ -116,8 +126,8 @@ bool HeldTurns::holds(const Act& act) {
     if (!api.fullyOnline()) return awaitsConsole(act);
     Turn* turn = find(act.at);
     if (!turn || turn->isDone) {
-        if (!isUnsure(act.at) && !(patchBehind(act.called) && isUnsure(*patchBehind(act.called))))
-            return false;
+        const auto patch = patchBehind(act.called);
+        if (!isUnsure(act.at) && !(patch && isUnsure(*patch)) && (turn || !asksFirst(act))) return false;
         Turn begun = begin(act);
         if (isTyped && begun.told.size() == 1) return false; // wherever it was
         std::erase_if(turns, [&](const Turn& each) { return each.act.at == act.at; });

@@ -89,6 +89,7 @@ private:
         // What the console has told of this value, and of those that go along or tell which one it is
         std::vector<std::pair<ParamAddress, std::optional<int>>> told{};
     };
+    bool asksFirst(const Act& act) const;
     unsigned newestStep() const;
     Turn* find(const ParamAddress& at);
     Turn begin(const Act& act) const;

@@ -515,6 +515,15 @@ TEST(HeldTurns, DoNotHideWhatTheConsolesUserHasMovedInABreak) {
     EXPECT_EQ(stage.levelHere(Stage::other), Stage::closed);
 }
 
+// The last of a move got lost, and nothing has told of that yet.
+TEST(HeldTurns, GoOnFromWhereTheConsolesUserHasLeftIt) {
+    Stage stage;
+    stage.console.edit(Stage::fader, 500);
+    EXPECT_TRUE(eventually([&] { return stage.levelHere() == 500; }));
+    stage.console.setValue(Stage::fader, 300);
+    EXPECT_EQ(stage.moved(1), 301);
+}
+
 // The console's user has moved it before the question gets there, so the answer is about another one.
 TEST(HeldTurns, GoAlongWithTheirChannel) {
     constexpr int moved = Stage::channel + 5;

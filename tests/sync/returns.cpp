@@ -605,6 +605,19 @@ TEST(Return, WorkWithoutTheConsolePartsTheTwoAtOnce) {
     }
 }
 
+// The line has been dead for a moment. A recall into another channel replaces nothing of what was done.
+TEST(Return, WorkThatTheConsoleHasNotHeardOfPartsTheTwo) {
+    constexpr int equalizers = 5;
+    for (const bool recalls : {false, true}) {
+        Show show;
+        show.console.setSilent(true);
+        show.set(kInputEQ, kEQ2G, 3, 50);
+        EXPECT_TRUE(!recalls || show.api->recall(equalizers, {0, 7}, 1) == Mem::Done);
+        show.api->switchOnline(0, Online::Answers);
+        EXPECT_EQ(show.line(), "CH 4 EQ may have been changed without the console");
+    }
+}
+
 // It waits a moment for the console's next sign of life.
 TEST(Return, ATurnWithoutTheConsoleReachesItsChannelAndNothingYounger) {
     const struct {

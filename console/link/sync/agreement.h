@@ -115,6 +115,8 @@ public:
     // all else.
     bool agreesOn(const ParamAddress& setting) const;
     bool agreesOn(std::span<const UndoStep::Change> settings) const;
+    // Whether the console's user has moved it since it was proven. The last of that may have got lost.
+    bool isMovedThere(const ParamAddress& setting) const { return ledger.isMovedThere(setting); }
     bool isInDoubt() const; // about any, and about to learn of all
     void askFirst(std::span<const UndoStep::Change> settings);
     // Whether both are known to hold the same under this number, if only nothing.

@@ -231,6 +231,12 @@ bool Comparer::isSilent() const {
     return silentSince && Clock::now() > *silentSince + api.times.handsRest + 2 * lastTook;
 }
 
+bool Comparer::answersSoon() const {
+    const bool isRecordAwaited = isWaiting() && !waits;
+    const auto before = isRecordAwaited ? ledger.mayTakeOnCable(packetBytes) : Ledger::Duration();
+    return Clock::now() >= postedUntil && lastTook + before < api.times.heldTurn / 4;
+}
+
 void Comparer::expectPacket() {
     const auto takes = std::chrono::duration_cast<Clock::duration>(ledger.mayTakeOnCable(packetBytes));
     expectedBy = Clock::now() + api.times.handsRest + 2 * takes;

@@ -57,7 +57,9 @@ public:
     // The answer should have come by now. Whatever else the console has told may have got lost with it.
     bool isOverdue() const { return unanswered || Clock::now() > expectedBy || isSilent(); }
     bool isSilent() const; // for longer than its answers take
-    void packetCame();     // of any record
+    // Whether a hand may wait for an answer: nothing long is on its way, and the console isn't slow.
+    bool answersSoon() const;
+    void packetCame(); // of any record
     // Somebody has asked the console for something. Nothing else comes while its first message takes its
     // time.
     void asked(std::chrono::steady_clock::duration firstTakes = {});

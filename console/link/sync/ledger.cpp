@@ -361,6 +361,12 @@ Ledger::Hand Ledger::handOn(const SharedItem& item) const {
     return found == items.end() ? Hand::Nobody : found->second.by;
 }
 
+bool Ledger::isMovedThere(const ParamAddress& value) const {
+    const auto recall = lastChanges.find(kMix);
+    return handOn(value) == Hand::There &&
+           (recall == lastChanges.end() || isOvertaken(value, recall->second.number));
+}
+
 std::optional<Ledger::Wish> Ledger::wanted(const SharedItem& item) const {
     const auto found = items.find(item);
     return found == items.end() ? std::nullopt : found->second.wanted;

@@ -135,6 +135,8 @@ public:
     bool openedSince(const SharedItem& item, unsigned asked) const;
     bool isOvertaken(const SharedItem& item, unsigned asked) const;
     Hand handOn(const SharedItem& item) const;
+    // Whether the console's user has moved this value since the last recall, and nothing has proven it yet.
+    bool isMovedThere(const ParamAddress& value) const;
     // Whether anything is known to have happened to the item since it was proven.
     bool isTouched(const SharedItem& item) const;
     bool mixIsProven() const { return openInMix == 0; }
