@@ -10,8 +10,7 @@ namespace {
 
 constexpr int kPause = 9, kPauseOfEntries = 30; // times as long as a comparison
 constexpr int kAtATime = 16;                    // comparisons for a pulse at most, on the fastest cable
-// Times as long as a record takes: hands rest before it, or it has waited long enough.
-constexpr int kRestBeforeARecord = 1, kLongestRest = 50;
+constexpr int kLongestRest = 50;                // times as long as a record takes it waits for hands to rest
 // Faders that travel are elsewhere at each look. Whatever isn't there after so many never rests.
 constexpr int kLooksAtAFade = 20;
 // In place of a touch, once something got lost: no later answer tells that the console has heard of it.
@@ -448,8 +447,9 @@ Ledger::Time Ledger::dueOf(const SharedItem& item, const State& state) const {
         return state.open ? rested : std::min(mixFrom, lastCompared + times.pulse);
     }
     if (state.urgent) return state.waitsFrom + times.handsRest;
-    // While a long record arrives, the console's faders stand still here.
-    const Duration rest = std::max<Duration>(times.handsRest, kRestBeforeARecord * takes);
+    // While a long record arrives, the console's faders stand still here. So hands rest as long before it. A
+    // longer rest would never come between two cues.
+    const Duration rest = std::max<Duration>(times.handsRest, takes);
     const Time rested = lastTouchAt == Time() ? Time() : after(lastTouchAt, rest);
     const Time due =
         std::min(rested, after(state.waitsFrom, std::min<Duration>(times.longestRest, kLongestRest * takes)));
