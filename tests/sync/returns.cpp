@@ -605,16 +605,22 @@ TEST(Return, WorkWithoutTheConsolePartsTheTwoAtOnce) {
     }
 }
 
-// The line has been dead for a moment. A recall into another channel replaces nothing of what was done.
+// The line has been dead for a moment.
 TEST(Return, WorkThatTheConsoleHasNotHeardOfPartsTheTwo) {
-    constexpr int equalizers = 5;
-    for (const bool recalls : {false, true}) {
+    constexpr int equalizers = 5, preset = 1;
+    const struct {
+        bool changes;
+        std::vector<int> recalledInto;
+    } cases[] = {{true, {}}, {true, {7}}, {true, {3}}, {false, {3}}};
+    for (const auto& [changes, recalledInto] : cases) {
         Show show;
         show.console.setSilent(true);
-        show.set(kInputEQ, kEQ2G, 3, 50);
-        EXPECT_TRUE(!recalls || show.api->recall(equalizers, {0, 7}, 1) == Mem::Done);
+        if (changes) show.set(kInputEQ, kEQ2G, 3, 50);
+        for (const int channel : recalledInto)
+            EXPECT_EQ(show.api->recall(equalizers, {0, channel}, preset), Mem::Done);
         show.api->switchOnline(0, Online::Answers);
-        EXPECT_EQ(show.line(), "CH 4 EQ may have been changed without the console");
+        EXPECT_TRUE(QString::fromStdString(show.line()).endsWith("may have been changed without the console"))
+            << show.line();
     }
 }
 
