@@ -616,8 +616,10 @@ TEST(Return, WorkThatTheConsoleHasNotHeardOfPartsTheTwo) {
         Show show;
         show.console.setSilent(true);
         if (changes) show.set(kInputEQ, kEQ2G, 3, 50);
-        for (const int channel : recalledInto)
+        for (const int channel : recalledInto) {
+            const MemLocker lock(*show.api);
             EXPECT_EQ(show.api->recall(equalizers, {0, channel}, preset), Mem::Done);
+        }
         show.api->switchOnline(0, Online::Answers);
         EXPECT_TRUE(QString::fromStdString(show.line()).endsWith("may have been changed without the console"))
             << show.line();
