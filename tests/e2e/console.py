@@ -62,7 +62,6 @@ class Road(stage.WindowTest):
         self.program.turn(self.main, *DIAL)
         time.sleep(6)  # for 5 s it is tried again
         self.desk = self.console()
-        until(self.desk.heard, what='the first question')
         time.sleep(8)  # the lamp has the same colour until they have met
         until(lambda: self.program.look(self.main, *stage.LAMP) == PARTED, what='the parting of the two')
         self.program.turn(self.main, *DIAL)

@@ -207,24 +207,22 @@ class Show(stage.Test):
         self.store_scene(editor, main, 1)
         self.assertEqual(console.heard(), [], 'a show for later')
 
-        # Return fetches no blank mix. Where the user insists, it takes the show's place in the memory, but not in
-        # the file.
+        # Return fetches no blank mix. Where the user insists, it takes the show's place, and the file as it was is
+        # kept beside the new one.
         self.question(editor, main)
         self.answer_with_return(editor, main)
-        editor.window('^show')
         editor.click(self.question(editor, main), *OK)
         self.answer_with_return(editor, main)
         prepared = show.read_bytes()
-        editor.window('^Untitled')
         for keys in ('ctrl+s', 'ctrl+0', 'ctrl+n'):
             editor.press(keys, window=main)
             self.answer_with_return(editor, main)
-        self.assertEqual(show.read_bytes(), prepared)
-        self.save(editor, main, self.home / 'blank.KTD')
+        kept = self.home / 'show (before the break).KTD'
+        self.assertEqual(kept.read_bytes(), prepared)
 
         editor.press('ctrl+o', window=main)
-        editor.choose_file('Choose a document', show)
-        editor.window('^show')
+        editor.choose_file('Choose a document', kept)
+        editor.window('^show .before')
         self.synchronise(editor, main, to_console=True)
         for scene in 2, 3:
             console.ask(f'set {FADER[0]} {FADER[1]} 0 {blank}')
