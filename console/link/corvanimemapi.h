@@ -85,8 +85,8 @@ public:
     LibraryLink& libraryLink() const { return underLock(*theLibraryLink); }
     using StdIMemAPI::distributeSoon;
     BlockReception& blocks() const { return underLock(*theBlocks); }
-    bool isArriving();                                    // something long, since the last call
-    bool wasHeardLately();                                // the console, whatever it said
+    bool isArriving();     // something long, since the last call
+    bool wasHeardLately(); // the console, whatever it said
     void keepEditedFlagHere();
     void suspendMeters(bool on);
     Agreement& agreement() const { return *theAgreement; }

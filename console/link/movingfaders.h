@@ -42,9 +42,9 @@ public:
     bool isUnheard() const;
     // Whether the console has yet to begin, so that asking it is of no use.
     bool hasYetToRecall() const { return recall && recall->by != Recall::DoneBy::News; }
-    void mixIsNews(); // it was another one here
+    void mixIsNews();                         // it was another one here
     void consoleHasGone() { recall.reset(); } // back again, it has done that or never will
-    void timesCame(); // of all its fades
+    void timesCame();                         // of all its fades
     // When a recall that nobody here has heard of must be over, if anything fades.
     std::optional<Clock::time_point> afterUnheardRecall();
 

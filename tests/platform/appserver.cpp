@@ -35,9 +35,7 @@ TEST(Gui, ACallForADeletedObjectIsDropped) {
 TEST(ApiLock, BelongsToItsThreadUntilTheLastUnlock) {
     ApiLock lock;
     ApiLocker outer(lock);
-    {
-        ApiLocker inner(lock);
-    }
+    { ApiLocker inner(lock); }
     EXPECT_TRUE(lock.heldByThisThread());
     std::thread([&] {
         EXPECT_FALSE(lock.heldByThisThread());
