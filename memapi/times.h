@@ -26,7 +26,7 @@ struct LinkTimes {
     std::chrono::milliseconds handsRest{300};
     std::chrono::milliseconds question{2000};  // until its answer
     std::chrono::milliseconds heldTurn{500};   // that a hand may wait to see what it has done
-    std::chrono::milliseconds pulse{700};      // between comparisons when nothing is open
+    std::chrono::milliseconds pulse{250};      // between comparisons when nothing is open
     std::chrono::seconds longestRest{240};     // that a long record waits for hands to rest
     std::chrono::microseconds fadeUnit{10000}; // one step of the console's fade times
     std::chrono::milliseconds recall{2000};    // that the console may take before it has done one

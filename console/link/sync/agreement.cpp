@@ -3,6 +3,7 @@
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
 #include "console/link/heldturns.h"
+#include "console/link/mixsettings.h"
 #include "console/link/movingfaders.h"
 #include "console/link/questions.h"
 #include "console/link/records.h"
@@ -457,6 +458,11 @@ void Agreement::recalled(const RecordNumber& live) {
     ledger.overtake(live);
     if (live == kMix || acting != Hand::Here) ledger.wantNothing(live);
     if (live == kMix && acting == Hand::Here) touch(kSounding, Hand::Here); // all that it has changed
+}
+
+void Agreement::recalledCommon(const RecordNumber& entry) {
+    for (const ParamAddress& each : ledger.changedAround(entry))
+        if (isSetting(each)) touch(each, Hand::There);
 }
 
 void Agreement::compare(std::span<const ParamAddress> values) {

@@ -93,6 +93,8 @@ public:
     void goneThere(const RecordNumber& entry, const QString& title);
     // Live values were recalled on both sides, which also writes some that tell nobody of it.
     void recalled(const RecordNumber& live);
+    // This entry was, which both have stored. What has crossed that may be another value there.
+    void recalledCommon(const RecordNumber& entry);
     // The console has done something that this editor doesn't know.
     void notUnderstood();
     // Entries from files no longer wait for the user's consent.

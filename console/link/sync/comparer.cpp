@@ -407,11 +407,20 @@ void Comparer::failed(const SharedItem& item, unsigned before) {
     }
     // A bad cable loses one after the other. Amid the look that this has caused, none begins it anew but the
     // whole mix: in all the time that it takes, more may have got lost.
-    if (!ledger.isLookingAtAll() || item == SharedItem(kMix)) agreement.messageLost();
+    if (!ledger.isLookingAtAll() || item == SharedItem(kMix))
+        agreement.messageLost();
+    else
+        api.heldTurns().forgetAnswers();
     ledger.failed(item, Clock::now());
 }
 
+// If the answer gets lost, the next move of the console's user looks like it. It isn't, as long as an earlier
+// question is open.
 Comparer::Outcome Comparer::compareValue(const ParamAddress& address, std::stop_token stop) {
+    {
+        const ApiLocker lock(api.mutex());
+        if (ledger.handOn(address) == Ledger::Hand::There) api.questions().ask();
+    }
     const auto theirs = ask(address, api.times.question, stop);
     const ApiLocker lock(api.mutex());
     if (!theirs || stop.stop_requested()) return Outcome::Unanswered;

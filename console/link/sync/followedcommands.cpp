@@ -379,7 +379,10 @@ void LibraryLink::hearOfRecall(int library, int entry, LiveRecord live, bool isD
     const RecordNumber values = recordOf(library, live);
     const bool isSame = isDoneHere && isShared({library, entry}) && agreement.isCommon({library, entry});
     agreement.mayDiffer(values, isSame ? Hand::Nobody : Hand::There);
-    if (!isSame) agreement.mayDiffer(kMix, Hand::Nobody); // the mix may follow values that aren't known here
+    if (isSame)
+        agreement.recalledCommon({library, entry});
+    else
+        agreement.mayDiffer(kMix, Hand::Nobody); // the mix may follow values that aren't known here
     doubtCurrentEntry(library);
 }
 

@@ -9,7 +9,7 @@ using std::chrono::duration_cast;
 namespace {
 
 constexpr int kPause = 9, kPauseOfEntries = 30; // times as long as a comparison
-constexpr int kAtATime = 16;                    // comparisons for a pulse at most, on the fastest cable
+constexpr int kAtATime = 6;                     // comparisons for a pulse at most, on the fastest cable
 constexpr int kLongestRest = 50;                // times as long as a record takes it waits for hands to rest
 // Faders that travel are elsewhere at each look. Whatever isn't there after so many never rests.
 constexpr int kLooksAtAFade = 20;
@@ -273,6 +273,16 @@ bool Ledger::mayHaveCrossed(const RecordNumber& entry, const ParamAddress& addre
 bool Ledger::wasTakenSince(const RecordNumber& entry, const ParamAddress& address) const {
     const auto found = items.find(entry);
     return found != items.end() && isOvertaken(address, found->second.provenBefore);
+}
+
+std::vector<ParamAddress> Ledger::changedAround(const RecordNumber& entry) const {
+    std::vector<ParamAddress> all;
+    if (!isOpen(entry) || bondOf(entry) != Bond::Repeated) return all;
+    for (const auto& [item, change] : lastChanges)
+        if (const auto* const value = std::get_if<ParamAddress>(&item);
+            value && change.number > items.at(entry).provenBefore)
+            all.push_back(*value);
+    return all;
 }
 
 // A place that it knows nothing of is empty on both sides, once it is proven which are in use.

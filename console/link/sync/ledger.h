@@ -111,6 +111,8 @@ public:
     // that was taken from the console since may be older than the store there, or not.
     bool mayHaveCrossed(const RecordNumber& entry, const ParamAddress& address) const;
     bool wasTakenSince(const RecordNumber& entry, const ParamAddress& address) const;
+    // The values that may be others there, until the entry is proven.
+    std::vector<ParamAddress> changedAround(const RecordNumber& entry) const;
 
     Bond bondOf(const RecordNumber& entry) const;
     void bind(const RecordNumber& entry, Bond bond);
