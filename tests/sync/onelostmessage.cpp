@@ -78,6 +78,22 @@ TEST(OneLostMessage, ALostPacketPartsNobodyAfterARecall) {
     EXPECT_FALSE(desk.isApart()) << desk.line();
 }
 
+// A question gets lost, and a move of the console's user after it. His next one looks like the answer.
+TEST(OneLostMessage, AMoveIsntTheAnswerToAQuestionThatGotLost) {
+    constexpr wire::Address moved{kInputFader, kFader, 3}, lost{kInputFader, kFader, 30};
+    Night desk;
+    desk.port.overhear([&, done = false](const QByteArray& message) mutable {
+        if (wire::askedValue(message) != moved || std::exchange(done, true)) return;
+        desk.console.setHearingFault(SimConsole::Fault::Drop, 1);
+        desk.console.setFault(SimConsole::Fault::Drop, 1);
+        desk.console.edit(lost, 222);
+        desk.console.edit(moved, 444);
+    });
+    desk.console.edit(moved, 333);
+    desk.quiet();
+    EXPECT_EQ(desk.value(lost.element, lost.parameter, lost.channel), 222);
+}
+
 // As nothing was heard of the first recall, its user presses again. The cable was out for a moment.
 TEST(OneLostMessage, ARecallThatIsRepeatedInAShortBreakIsTakenBack) {
     Night desk;

@@ -249,7 +249,10 @@ void Comparer::packetCame() {
 
 void Comparer::cameToAnEnd(bool isAnswered) {
     expectedBy = Clock::time_point::max();
-    if (isAnswered) silentSince.reset();
+    if (isAnswered)
+        silentSince.reset();
+    else
+        api.heldTurns().forgetAnswers(); // what was told since may have got lost as well
 }
 
 // An answer looks like a move of the console's user. A late one would take back what was done here since.
@@ -407,10 +410,7 @@ void Comparer::failed(const SharedItem& item, unsigned before) {
     }
     // A bad cable loses one after the other. Amid the look that this has caused, none begins it anew but the
     // whole mix: in all the time that it takes, more may have got lost.
-    if (!ledger.isLookingAtAll() || item == SharedItem(kMix))
-        agreement.messageLost();
-    else
-        api.heldTurns().forgetAnswers();
+    if (!ledger.isLookingAtAll() || item == SharedItem(kMix)) agreement.messageLost();
     ledger.failed(item, Clock::now());
 }
 
