@@ -173,6 +173,7 @@ TEST_F(Proven, AsksAtOnceForAFaderThatBothHaveMoved) {
     ledger.measured(320us);
     ledger.touch(kMix, Hand::There, now);
     ledger.touch(fader, Hand::Here, now);
+    ledger.want(fader, 5);
     ledger.touch(fader, Hand::There, now);
     now += 1s;
     EXPECT_EQ(compareNext(), SharedItem(fader));

@@ -45,7 +45,6 @@ void Ledger::open(const SharedItem& item, Hand by, Time now) {
     // An entry is as long as the live values that it holds, and only scenes are long.
     if (isEntry(item) && !state.bytes && std::get<RecordNumber>(item).first == kMix.first)
         state.bytes = items.at(kMix).bytes;
-    state.actHere |= by == Hand::Here;
     if (state.by <= Hand::Taken) state.by = by;
 }
 
@@ -101,6 +100,10 @@ void Ledger::askFirst(const ParamAddress& address, Hand by, Time now) {
 }
 
 void Ledger::interrupted(Time now) {
+    for (auto item = items.begin(); item != items.end();) {
+        const bool comesWithMix = !isEntry(item->first) && !item->second.lasts;
+        item = comesWithMix ? forget(item) : std::next(item);
+    }
     openAll(now);
     for (auto& [item, state] : items) {
         if (isEntry(item)) state.waitsFrom = now; // or the scene that sounds came after those still open
@@ -108,7 +111,6 @@ void Ledger::interrupted(Time now) {
         state.seenThere.reset();
         if (isEntry(item)) continue;
         if (state.by == Hand::Here) state.by = Hand::Nobody;
-        state.actHere = false;
         state.wanted.reset();
     }
     failing.clear();
@@ -169,7 +171,6 @@ bool Ledger::close(const SharedItem& item, unsigned asked, Time now) {
     if (state.open && openInMix + openEntries == 1) mixFrom = std::max(mixFrom, now + times.pulse);
     setOpen(item, state, false, now);
     state.by = Hand::Nobody;
-    state.actHere = false;
     state.looks = 0;
     state.wanted.reset();
     state.touchedAt = state.lookAt = {};
@@ -474,7 +475,7 @@ bool Ledger::comesWithItsRecord(const SharedItem& item, const State& state,
                                 const std::set<SharedItem>& joined) const {
     if (!state.within || state.within == item || !isOpen(*state.within)) return false;
     if (item == SharedItem(kSounding)) return false; // or the mix would come under the number of another
-    return !state.urgent && (!state.actHere || joined.contains(*state.within));
+    return !state.urgent && (!state.wanted || joined.contains(*state.within));
 }
 
 bool Ledger::isLong(const State& state) const { return mayTakeOnCable(state.bytes) > times.handsRest; }

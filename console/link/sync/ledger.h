@@ -73,7 +73,8 @@ public:
     // Something differed that nobody is known to have touched, and so may what was proven before it.
     void suspect() { suspicious = true; }
     // After a break nothing is known of the console's entries, nor of what it doesn't answer. It had heard of
-    // all acts here: what differs from them now was changed there.
+    // all acts here: what differs from them now was changed there. A part of the mix that was asked for by
+    // itself comes with the whole, which alone tells whose it is.
     void interrupted(Time now);
     // The console may hold another show. No entry is common until it is proven, but for those being sent.
     void doubtEntries(Time now);
@@ -178,7 +179,6 @@ private:
         std::optional<SharedItem> within;
         bool open = false;
         Hand by = Hand::Nobody;
-        bool actHere = false; // since it was proven
         std::optional<Wish> wanted;
         unsigned opened = 0; // number of the last time that it wasn't just taken from the console
         bool urgent = false;
