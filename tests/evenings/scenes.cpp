@@ -6,7 +6,8 @@
 //   removes or replaces it. What he removes, a question has named before, by number or title, or counted.
 //   What she removes, a line tells him, if he had it, too. Nor is his mix lost: the level that he has given a
 //   fader is here or there until somebody recalls another, or he is told.
-// - LATE: Nothing happens by itself long after it was asked for.
+// - LATE: Nothing happens by itself long after it was asked for, nor once a window has said that the console
+//   doesn't answer.
 // - HANGS: The windows always react. OK leads to something, or can be pressed again. With all plugs in, the
 //   two come to rest, and can be brought together.
 // - NEEDLESS: RECALL doesn't ask about a scene that has been the same on both sides for minutes.
@@ -445,7 +446,7 @@ private:
         story.say("   Re-Synchronize is closed");
         if (isCancelled) return;
         told.push_back({.at = story.now() - 1, .text = syncTexts.join('\n'), .atLeast = story.now() + 300});
-        if (okAt && story.now() > okAt + soon)
+        if (okAt && (isUnanswered || story.now() > okAt + soon))
             isBroken("LATE",
                      QString("OK is carried out %1 s after it was pressed").arg(int(story.now() - okAt)));
     }
@@ -457,6 +458,7 @@ private:
         }
         QAbstractButton& ok = syncButton(QDialogButtonBox::Ok);
         if (ok.isEnabled()) okAt = 0;
+        isUnanswered = okAt && (isUnanswered || text.contains("No answer"));
         if (!okAt || text.contains("No answer"))
             lookSince = story.now(); // else he waits for what OK leads to
         if (story.now() > lookSince + soon) {
@@ -515,8 +517,15 @@ private:
         const Scenes before = there(), ours = here();
         (this->*hers.one(all))(oneOf(before, hers));
         const Scenes after = there();
+        Scenes lasting = after; // what he has moved is about to be written over at its old place
+        std::erase_if(lasting, [&](const auto& each) {
+            const auto& [number, scene] = each;
+            return progress && before.contains(number) && before.at(number).mix == scene.mix &&
+                   ours.contains(number) && ours.at(number).mix != scene.mix;
+        });
         for (const auto& [number, scene] : before) {
-            if (isIn(after, scene.mix)) continue;
+            const bool isUntouched = after.contains(number) && after.at(number).mix == scene.mix;
+            if (isUntouched || isIn(lasting, scene.mix)) continue;
             Known& taken = known[scene.mix];
             taken.places.emplace(number, scene.title);
             taken.isByHer = true;
@@ -714,7 +723,7 @@ private:
     QStringList syncTexts;
     double okAt = 0, lookSince = 0, nextClick = 0, patience = 0, progressAt = 0;
     int moreClicks = 0;
-    bool isCancelled = false;
+    bool isCancelled = false, isUnanswered = false;
 
     bool isWhole = true, isPortIn = true, isOn = true;
     double nextHers = 0, nextWire = 0;

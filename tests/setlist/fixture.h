@@ -1,21 +1,11 @@
 #pragma once
 
-#include "addons/common/windowids.h"
-#include "tests/addons/addonmemory.h"
-#include "tests/link/testservices.h"
+#include "tests/setlist/windows.h"
 #include "tests/sync/desk.h"
 #include "tests/utilities/scripteddialogs.h"
-#include "widgets/controls/lists/list.h"
-
-#include <QAbstractButton>
-#include <QApplication>
-#include <QClipboard>
-#include <QDropEvent>
-#include <QLabel>
-#include <QTest>
 
 // The real library lists and master window, with a whole console on the port.
-class SetList : public TestServices {
+class SetList : public ShowWindows {
 public:
     static constexpr int wholeMix = 512; // as the target of the console's commands
 
@@ -27,10 +17,12 @@ public:
             desk.preferences.PQ_set(question, 0);
         desk.api->MAPI_associate(&desk.port, &desk.preferences, 0, this);
         desk.api->MAPI_setOnline(0);
-        openMaster();
-        openList(kSceneLibrary);
+        openBoth(*desk.api);
     }
-    ~SetList() { desk.api->MAPI_closingDown(true); }
+    ~SetList() {
+        desk.api->MAPI_closingDown(true);
+        closeBoth();
+    }
 
     void meetConsole() {
         desk.switchOn();
@@ -78,36 +70,18 @@ public:
 
     // ---- The list
 
-    void openList(int kind, bool shown = true) {
-        window.reset();
-        window = open(*listAddOn.get(), kind + 1, shown);
-    }
-    QWidget& listWindow() { return *window; }
-    CListWidge& list(const char* name = "cListInternal") { return partOf<CListWidge>(*window, name); }
-    int rowOf(int number) { return number - list().itemAt(0)->getLibIndex(); }
-    void choose(int number, int count = 1) {
-        activate(*window);
-        list().setFocus();
-        list().selectItem(list().itemAt(rowOf(number)));
-        while (--count > 0)
-            list().selectionModel()->select(list().model()->index(rowOf(number) + count, 0),
-                                            QItemSelectionModel::Select | QItemSelectionModel::Rows);
-    }
-    bool isLit(const char* key) { return partOf(*window, key).isEnabled(); }
+    bool isLit(const char* key) { return partOf(listWindow(), key).isEnabled(); }
     void press(const char* key) {
-        activate(*window);
+        activate(listWindow());
         EXPECT_TRUE(isLit(key)) << key;
-        partOf<QAbstractButton>(*window, key).click();
+        partOf<QAbstractButton>(listWindow(), key).click();
         settle();
     }
     // Into the field that is open.
     static void type(const QString& text) {
-        settle();
-        QWidget* const field = QApplication::focusWidget();
-        ASSERT_TRUE(field && field->inherits("QLineEdit"));
-        QTest::keyClicks(field, text);
-        QTest::keyClick(field, Qt::Key_Return);
-        settle();
+        ::settle();
+        ASSERT_TRUE(write(text));
+        ::settle();
     }
     // On a part of a cell beside the titles.
     void click(int scene, int column, int part = 0, bool twice = false) {
@@ -118,56 +92,24 @@ public:
         QTest::mouseClick(marks.viewport(), Qt::LeftButton, {}, at);
         if (twice) {
             QTest::mouseDClick(marks.viewport(), Qt::LeftButton, {}, at);
-            QTest::mouseRelease(window.get(), Qt::LeftButton); // or it counts as held
+            QTest::mouseRelease(&listWindow(), Qt::LeftButton); // or it counts as held
         }
         settle();
     }
-    enum Where { Above, Onto, Below };
     void drag(int first, int count, Where where, int target) {
         hover(first, count, where, target);
         EXPECT_TRUE(drop());
     }
-    void hover(int first, int count, Where where, int target) {
-        choose(first, count);
-        QTest::keyClick(&list(), Qt::Key_C, Qt::ControlModifier); // a drag carries the same
-        hoverCopied(where, target);
-    }
-    void hoverCopied(Where where, int target) {
-        const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
-        const QModelIndex index = list().model()->index(rowOf(target), 0);
-        list().scrollTo(index, QAbstractItemView::PositionAtCenter);
-        const QRect row = list().visualRect(index);
-        mouse = {row.left() + 20, row.top() + where * (row.height() - 1) / 2};
-        QDragEnterEvent enter(mouse, Qt::MoveAction, data, Qt::LeftButton, {});
-        QDragMoveEvent move(mouse, Qt::MoveAction, data, Qt::LeftButton, {});
-        for (QEvent* event : std::initializer_list<QEvent*>{&enter, &move})
-            QCoreApplication::sendEvent(list().viewport(), event);
-    }
-    bool drop() {
-        QDropEvent drop(mouse, Qt::MoveAction, QGuiApplication::clipboard()->mimeData(), Qt::LeftButton, {});
-        QCoreApplication::sendEvent(list().viewport(), &drop);
-        settle();
-        return drop.isAccepted();
-    }
 
     // ---- The master window
 
-    void openMaster() { master = open(*masterAddOn.get(), 1); }
-    QWidget& masterWindow() { return *master; }
-    int shownInMaster() { return partOf<QLabel>(*master, "scene_label").text().toInt(); }
     void pressInMaster(const char* key, int scene) {
         lookAt(scene);
-        EXPECT_FALSE(partOf(*master, key).isHidden()) << key;
+        EXPECT_FALSE(partOf(masterWindow(), key).isHidden()) << key;
         clickInMaster(key);
     }
-    void lookAt(int scene) {
-        activate(*master);
-        const int steps = scene - shownInMaster();
-        for (int i = 0; i < std::abs(steps); ++i)
-            partOf<QAbstractButton>(*master, steps > 0 ? "scene_next_btn" : "scene_prev_btn").pressed();
-    }
     void clickInMaster(const char* key) {
-        partOf<QAbstractButton>(*master, key).click();
+        partOf<QAbstractButton>(masterWindow(), key).click();
         settle();
     }
     // It may name what goes only after the first OK.
@@ -196,34 +138,4 @@ public:
         Answer answer = Yes;
     } user;
     Desk desk;
-
-private:
-    static void activate(QWidget& one) {
-        one.activateWindow();
-        settle();
-        EXPECT_TRUE(eventually([&] { return one.isActiveWindow(); }));
-    }
-    Result CS_openEditor(const GUID&, int entry, QWidget** opened, const QRect*, bool) override {
-        *opened = open(*masterAddOn.get(), entry, false).release();
-        return *opened ? S_OK : E_FAIL;
-    }
-    std::unique_ptr<QWidget> open(IGenericEditorPluginInterface& addOn, int entry, bool shown = true) {
-        std::unique_ptr<QWidget> opened(addOn.createEditor(entry, nullptr));
-        if (!opened) return nullptr;
-        {
-            const MemLocker lock(*desk.api);
-            addOn.editorExtensionsOf(opened.get(), nullptr)->attachMemAPI(desk.api);
-        }
-        if (shown) opened->show();
-        settle();
-        return opened;
-    }
-
-    ComPtr<IGenericEditorPluginInterface> listAddOn =
-                                              loadAddOn(TALVO_PLUGINS "/libtalvo2_libtemplate_addon.so",
-                                                        *desk.api, this),
-                                          masterAddOn = loadAddOn(TALVO_PLUGINS "/libtalvo2_master_addon.so",
-                                                                  *desk.api, this);
-    std::unique_ptr<QWidget> master, window;
-    QPoint mouse;
 };

@@ -168,11 +168,6 @@ void Agreement::wasNotHeard() {
         part(QStringLiteral("%1 may have been changed without the console").arg(nameOf(*act)));
 }
 
-// Another one may have a scene under a number that is still free here.
-bool Agreement::isOwnConsole() const {
-    return since.console == Console::Familiar || since.takenFromStranger == 0;
-}
-
 // The console tells only once that a select key was let go, and a recall spares the channels whose keys are
 // held. So after a break none counts as held.
 void Agreement::releaseSelectKeys() {
@@ -191,15 +186,9 @@ bool Agreement::mayHaveLostItsMix() const {
     return wasInterrupted && !since.itsMixIsMeant && ledger.isOpen(kMix);
 }
 
-void Agreement::recognise(Console now) {
-    since.console = now;
-    if (now == Console::Familiar) since.takenFromStranger = 0;
-}
-
-void Agreement::took(std::size_t values) {
-    // The file may hold what was here until now, also if that was saved since the break. Later it won't.
+// The file may hold what was here until now, also if that was saved since the break. Later it won't.
+void Agreement::tookTheirs() {
     if (since.missed && !std::exchange(since.anyIsTaken, true)) api.document().DSL_keepOlderFile();
-    if (!isExplained() && since.console != Console::Familiar) since.takenFromStranger += int(values);
 }
 
 bool Agreement::isComparing() const {
@@ -251,7 +240,8 @@ bool Agreement::allAgrees() const { return mixIsProven() && ledger.allIsProven()
 void Agreement::settle() {
     entriesAreKnown = entriesAreKnown || hasCountedEntries();
     if (isComparing() && ledger.mixIsProven()) {
-        happened(since.restIsToCome && isOwnConsole() ? LinkEvent::Return : LinkEvent::MixProven);
+        const bool isReturn = since.restIsToCome && since.console != Console::Foreign;
+        happened(isReturn ? LinkEvent::Return : LinkEvent::MixProven);
         since = {};
         api.libraryLink().mixIsProven();
     }
@@ -400,8 +390,8 @@ void Agreement::editFlagsMayDiffer(const ParamAddress& value) {
     asking.wakeInTime();
 }
 
-void Agreement::mayDiffer(const RecordNumber& record, Hand by) {
-    if (by == Hand::There && !isEntry(record)) return fetch(record);
+void Agreement::mayDiffer(const RecordNumber& record, Hand by, std::optional<RecordNumber> recalled) {
+    if (by == Hand::There && !isEntry(record)) return fetch(record, recalled);
     if (!isShared(record)) return;
     // Of places that are empty here, one question tells whether they are there.
     const bool isEmpty = isEntry(record) && !ledger.contains(record);
@@ -410,11 +400,11 @@ void Agreement::mayDiffer(const RecordNumber& record, Hand by) {
     reconsider();
 }
 
-void Agreement::fetch(const RecordNumber& live) {
+void Agreement::fetch(const RecordNumber& live, std::optional<RecordNumber> recalled) {
     gather();
     if (!isShared(live)) return;
     const auto now = Clock::now();
-    ledger.replace(live, now);
+    ledger.replace(live, now, recalled);
     since.itsMixIsMeant |= live == kMix;
     api.heldTurns().doubt(live);
     toldOfMuch();

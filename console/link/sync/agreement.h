@@ -79,8 +79,9 @@ public:
     // - The cues: each that is switched replaces others or brings them back, even if it has its value here
     // already:
     void cuesMayDiffer();
-    // - A record. Live values are fetched if they were changed There, as that can't be repeated here:
-    void mayDiffer(const RecordNumber& record, Hand by);
+    // - A record. Live values are fetched if they were changed There, as that can't be repeated here. Or both
+    // sides have recalled this entry, which may be another one there:
+    void mayDiffer(const RecordNumber& record, Hand by, std::optional<RecordNumber> recalled = {});
     // - An entry, with what was done to it:
     void mayDiffer(const RecordNumber& entry, EntryNews news);
     // - The flags of edits, which the console raises when its user sets this value, be it to what it was:
@@ -168,17 +169,14 @@ public:
     // Whether the console has heard of this act of the user, as it has answered something since.
     bool hasHeard(unsigned act) const { return act <= heardTouch; }
     Console consoleThere() const { return since.console; }
-    void recognise(Console now);
+    void recognise(Console now) { since.console = now; }
     bool isExplained() const { return since.explained || since.fills || holdsNoWork(standing); }
     // Whether the mix may be another console's. Then its values are judged together: a few would look like
     // the doing of this console's user.
     bool mayBeStranger() const {
         return since.missed && !isExplained() && since.console != Console::Familiar;
     }
-    // How many values were taken since then from a console that may be another one. What a recall here has
-    // changed may be asked for one by one.
-    int takenFromStranger() const { return since.takenFromStranger; }
-    void took(std::size_t values);
+    void tookTheirs();
 
     // ---- The console's answers, under the API lock
 
@@ -236,10 +234,9 @@ private:
     bool allAgrees() const;
     void show();
     void reconsider();
-    void fetch(const RecordNumber& live);
+    void fetch(const RecordNumber& live, std::optional<RecordNumber> recalled);
     void askForLevels(Clock::time_point now);
     void releaseSelectKeys();
-    bool isOwnConsole() const;
     void touch(const SharedItem& item, Hand by);
     // The console's messages explain why the mix differs. But once something was missed, it may be another
     // console's.
@@ -258,7 +255,6 @@ private:
         bool itsMixIsMeant = false;     // by one of the users, be it empty
         bool anyIsTaken = false;        // of that
         Console console = Console::Unknown;
-        int takenFromStranger = 0;
         bool explained = false;    // whatever the mix differs in
         bool fills = false;        // the console's counts, whoever it is, and the rest is still to come
         bool restIsToCome = false; // of the libraries, after a break: from the same console only

@@ -124,10 +124,12 @@ void Judge::hearAhead(const RecordNumber& record, std::vector<ValueDifference> d
 void Judge::judgeAhead() {
     agreement.gather();
     std::vector<ValueDifference> all;
+    std::size_t old = 0; // differences, which tell whose mix it is all the same
     auto parts = std::exchange(ahead, {});
     for (auto& [record, answer] : parts) {
         auto& [differences, asked] = answer;
         const bool isOld = ledger.openedSince(kMix, asked) || ledger.isOvertaken(record, asked);
+        if (isOld) old += differences.size();
         std::erase_if(differences, [&](const ValueDifference& each) {
             return isOld || provesNothing(each, asked) || !canStandHere(each) ||
                    ledger.isLeftDifferent(each.address);
@@ -135,7 +137,8 @@ void Judge::judgeAhead() {
         all.insert(all.end(), differences.begin(), differences.end());
     }
     if (all.empty() || !ledger.isOpen(kMix) || agreement.mayHaveLostItsMix()) return;
-    const LiveDifference found = whatIsKnownOf(kMix, all, 1);
+    LiveDifference found = whatIsKnownOf(kMix, all, 1);
+    found.values += int(old);
     const Ruling ruling = ruleOn(found);
     if (ruling == Ruling::AskForScene) {
         ahead = std::move(parts);
@@ -192,9 +195,11 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
     if (differences.empty())
         return canBeSame ? proveLive(item, asked) : ledger.name(item, asked, Clock::now());
     if (agreement.mayHaveLostItsMix()) {
-        // Whatever its user has set since then, that is no work on the mix from before.
-        const bool beganAnew = item == SharedItem(kSounding) && differences.front().theirs == kInitialScene &&
-                               !agreement.isExplained();
+        // Whatever its user has set since then, that is no work on the mix from before. But a mix that was
+        // chosen here may have had that number.
+        const bool hadAnother = !agreement.isExplained() || agreement.wasChangedSince(kSounding);
+        const bool beganAnew =
+            item == SharedItem(kSounding) && differences.front().theirs == kInitialScene && hadAnother;
         if (item != SharedItem(kMix) && !beganAnew) return ledger.askOnlyFor(kMix, Clock::now());
         // The number alone proves no empty mix: the console's user may have taken back a recall, or this one
         // has stored since.
@@ -262,9 +267,9 @@ bool Judge::leaveDifferent(const SharedItem& item, std::vector<ValueDifference>&
 
 void Judge::proveLive(const SharedItem& item, unsigned asked) {
     if (const auto wanted = ledger.wanted(item)) tellReplaced(std::get<ParamAddress>(item), wanted->value);
-    const bool wasOpen = ledger.isOpen(item);
+    const bool wasInDoubt = agreement.isInDoubt();
     ledger.proven(item, asked, Clock::now());
-    if (item != SharedItem(kMix) || !wasOpen) return;
+    if (item != SharedItem(kMix) || !wasInDoubt) return;
     // Nobody here has heard of a recall, and its faders rest, or move by less than two looks can tell.
     if (const auto over = api.movingFaders().afterUnheardRecall()) ledger.lookAgain(item, *over);
 }
@@ -276,7 +281,7 @@ LiveDifference Judge::whatIsKnownOf(const SharedItem& item, std::span<const Valu
     const bool expected = isExpected(item, differences);
     // Be it judged now, or once the console has told who it is. After a break all is compared anyway.
     if (!expected && agreement.stands() != Standing::Interrupted) ledger.suspect();
-    return {.values = agreement.takenFromStranger() + int(differences.size()),
+    return {.values = int(differences.size()),
             .changedHere = std::ranges::any_of(differences, isOurs),
             .single = isSingle,
             .times = times,
@@ -322,7 +327,7 @@ void Judge::takeLive(const SharedItem& item, std::span<const ValueDifference> di
     ledger.touch(whole, Hand::Taken, Clock::now()); // it is compared until it is the same
     const auto overwritten = overwrittenBy(api.image(), [&] { take(item, differences); });
     api.undoHistory().leaveToOthers(api.image(), overwritten);
-    agreement.took(differences.size());
+    agreement.tookTheirs();
     for (const Lost& each : lost) tellTakenBack(each);
     if (whole == SharedItem(kMix)) api.movingFaders().mixIsNews();
     if (whole == SharedItem(kMix) && (toldAnotherScene || !found.touched)) askWhatSounds();
@@ -480,6 +485,10 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
     const auto [kind, number] = entry;
     if (ledger.openedSince(entry, asked)) return;
     const MemoryRecords records(api.image());
+    if (ledger.sawRecalled(entry, records.holds(kind, number, theirs)) && !agreement.isInDoubt()) {
+        api.heldTurns().asksForNoMore();
+        api.movingFaders().timesCame();
+    }
     agreement.see(entry, theirs);
     if (ledger.isAskedAlone(entry)) {
         if (!records.holds(kind, number, theirs)) return missScene(entry); // and judge this later, if at all
