@@ -498,7 +498,6 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
             const Agreement::Acting taken(agreement, Hand::Taken);
             const auto known = records.fitting(kind, number, theirs);
             api.MAPI_writeBulkBlock(kind, number, 0, known.data(), unsigned(known.size()), true);
-            api.document().markChanged();
         }
     }
     if (!records.holds(kind, number, theirs)) {
