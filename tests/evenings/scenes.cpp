@@ -517,8 +517,15 @@ private:
         const Scenes before = there(), ours = here();
         (this->*hers.one(all))(oneOf(before, hers));
         const Scenes after = there();
+        Scenes lasting = after; // what he has moved is about to be written over at its old place
+        std::erase_if(lasting, [&](const auto& each) {
+            const auto& [number, scene] = each;
+            return progress && before.contains(number) && before.at(number).mix == scene.mix &&
+                   ours.contains(number) && ours.at(number).mix != scene.mix;
+        });
         for (const auto& [number, scene] : before) {
-            if (isIn(after, scene.mix)) continue;
+            const bool isUntouched = after.contains(number) && after.at(number).mix == scene.mix;
+            if (isUntouched || isIn(lasting, scene.mix)) continue;
             Known& taken = known[scene.mix];
             taken.places.emplace(number, scene.title);
             taken.isByHer = true;

@@ -123,20 +123,21 @@ TEST_F(Proven, LooksAtTheScenesThatFollowTheSoundingOneFirst) {
 
 // With a cue every 20 seconds the mix would never leave the slow cable to a scene, and each cue would ask.
 TEST_F(Proven, LooksAtTheNextSceneBeforeTheMixThatWasRecalled) {
-    constexpr int sounding = 4, upcoming = entry.second;
+    constexpr int sounding = entry.second - 1;
     const auto proveNextRecord = [this] {
         for (;; now += 1ms) {
-            const Ledger::Next next = ledger.next(now, false, {}, sounding, upcoming);
+            const Ledger::Next next = ledger.next(now, false, {}, sounding);
             now = std::max(now, next.due);
             ledger.proven(next.item, ledger.newestTouch(), now);
+            ledger.compared(next, 0s, now);
             if (ledger.isLong(next.item)) return next.item;
         }
     };
     ledger.measured(320us);
     ledger.interrupted(now);
     for (const SharedItem& first : {SharedItem(entry), SharedItem(kMix)}) { // until that is common
+        ledger.overtake(kMix);
         ledger.replace(kMix, now);
-        ledger.touch(kSounding, Hand::There, now);
         const auto recalled = now;
         EXPECT_EQ(proveNextRecord(), first);
         EXPECT_LT(now, recalled + 3s);

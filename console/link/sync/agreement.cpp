@@ -395,8 +395,8 @@ void Agreement::editFlagsMayDiffer(const ParamAddress& value) {
     asking.wakeInTime();
 }
 
-void Agreement::mayDiffer(const RecordNumber& record, Hand by) {
-    if (by == Hand::There && !isEntry(record)) return fetch(record);
+void Agreement::mayDiffer(const RecordNumber& record, Hand by, std::optional<RecordNumber> recalled) {
+    if (by == Hand::There && !isEntry(record)) return fetch(record, recalled);
     if (!isShared(record)) return;
     // Of places that are empty here, one question tells whether they are there.
     const bool isEmpty = isEntry(record) && !ledger.contains(record);
@@ -405,11 +405,11 @@ void Agreement::mayDiffer(const RecordNumber& record, Hand by) {
     reconsider();
 }
 
-void Agreement::fetch(const RecordNumber& live) {
+void Agreement::fetch(const RecordNumber& live, std::optional<RecordNumber> recalled) {
     gather();
     if (!isShared(live)) return;
     const auto now = Clock::now();
-    ledger.replace(live, now);
+    ledger.replace(live, now, recalled);
     since.itsMixIsMeant |= live == kMix;
     api.heldTurns().doubt(live);
     toldOfMuch();

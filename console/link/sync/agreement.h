@@ -78,8 +78,9 @@ public:
     // - The cues: each that is switched replaces others or brings them back, even if it has its value here
     // already:
     void cuesMayDiffer();
-    // - A record. Live values are fetched if they were changed There, as that can't be repeated here:
-    void mayDiffer(const RecordNumber& record, Hand by);
+    // - A record. Live values are fetched if they were changed There, as that can't be repeated here. Or both
+    // sides have recalled this entry, which may be another one there:
+    void mayDiffer(const RecordNumber& record, Hand by, std::optional<RecordNumber> recalled = {});
     // - An entry, with what was done to it:
     void mayDiffer(const RecordNumber& entry, EntryNews news);
     // - The flags of edits, which the console raises when its user sets this value, be it to what it was:
@@ -230,7 +231,7 @@ private:
     bool allAgrees() const;
     void show();
     void reconsider();
-    void fetch(const RecordNumber& live);
+    void fetch(const RecordNumber& live, std::optional<RecordNumber> recalled);
     void askForLevels(Clock::time_point now);
     void releaseSelectKeys();
     void touch(const SharedItem& item, Hand by);

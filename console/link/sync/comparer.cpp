@@ -57,16 +57,6 @@ void Comparer::run(std::stop_token stop) {
     }
 }
 
-// A show goes from one scene to the next. After a break, the mix that sounds comes first.
-static int upcomingScene(CorvanIMemAPI& api) {
-    const Agreement& agreement = api.agreement();
-    if (agreement.hasMissed() && !agreement.wasChangedSince(kSounding)) return -1;
-    const CLibraryBase& scenes = *api.image().library(kSceneLibrary);
-    for (int number = agreement.valueHere(kSounding) + 1; number <= scenes.GetMaxNumber(); ++number)
-        if (scenes.IsEntryUsed(number)) return number;
-    return -1;
-}
-
 Comparer::Task Comparer::next() {
     const ApiLocker lock(api.mutex());
     Task task;
@@ -75,7 +65,7 @@ Comparer::Task Comparer::next() {
         const auto now = Clock::now();
         const Ledger::Next next =
             ledger.next(now, api.libraryLink().hasPending(), api.movingFaders().comparedBy(),
-                        agreement.valueHere(kSounding), upcomingScene(api), agreement.awaitsRest());
+                        agreement.valueHere(kSounding), agreement.awaitsRest());
         const bool holdsUp = next.due <= now && ledger.isLong(next.item) && !isEntry(next.item);
         if (!identified)
             task = {notBefore, [this](auto stop) { identify(stop); }, true};

@@ -377,8 +377,9 @@ void LibraryLink::hearOfRecall(int library, int entry, LiveRecord live, bool isD
     if (!api.fullyOnline()) return;
     Agreement& agreement = api.agreement();
     const RecordNumber values = recordOf(library, live);
-    const bool isSame = isDoneHere && isShared({library, entry}) && agreement.isCommon({library, entry});
-    agreement.mayDiffer(values, isSame ? Hand::Nobody : Hand::There);
+    const auto recalled = isDoneHere ? std::optional(RecordNumber{library, entry}) : std::nullopt;
+    const bool isSame = recalled && isShared(*recalled) && agreement.isCommon(*recalled);
+    agreement.mayDiffer(values, isSame ? Hand::Nobody : Hand::There, recalled);
     if (!isSame) agreement.mayDiffer(kMix, Hand::Nobody); // the mix may follow values that aren't known here
     doubtCurrentEntry(library);
 }

@@ -262,9 +262,9 @@ bool Judge::leaveDifferent(const SharedItem& item, std::vector<ValueDifference>&
 
 void Judge::proveLive(const SharedItem& item, unsigned asked) {
     if (const auto wanted = ledger.wanted(item)) tellReplaced(std::get<ParamAddress>(item), wanted->value);
-    const bool wasOpen = ledger.isOpen(item);
+    const bool wasInDoubt = agreement.isInDoubt();
     ledger.proven(item, asked, Clock::now());
-    if (item != SharedItem(kMix) || !wasOpen) return;
+    if (item != SharedItem(kMix) || !wasInDoubt) return;
     // Nobody here has heard of a recall, and its faders rest, or move by less than two looks can tell.
     if (const auto over = api.movingFaders().afterUnheardRecall()) ledger.lookAgain(item, *over);
 }
@@ -480,6 +480,10 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
     const auto [kind, number] = entry;
     if (ledger.openedSince(entry, asked)) return;
     const MemoryRecords records(api.image());
+    if (ledger.sawRecalled(entry, records.holds(kind, number, theirs)) && !agreement.isInDoubt()) {
+        api.heldTurns().asksForNoMore();
+        api.movingFaders().timesCame();
+    }
     agreement.see(entry, theirs);
     if (ledger.isAskedAlone(entry)) {
         if (!records.holds(kind, number, theirs)) return missScene(entry); // and judge this later, if at all

@@ -51,6 +51,7 @@ void Ledger::open(const SharedItem& item, Hand by, Time now) {
 void Ledger::touch(const SharedItem& item, Hand by, Time now) {
     const auto* const record = std::get_if<RecordNumber>(&item);
     const bool wasEmpty = record && isEntry(item) && !contains(item) && isCommon(bondOf(*record));
+    if (record && *record == recalledUnseen) recalledUnseen.reset(); // it is another one by now
     open(item, by, now);
     State& state = items[item];
     if (wasEmpty) state.seenThere = SeenThere();
@@ -76,7 +77,10 @@ void Ledger::overtake(const SharedItem& item, Hand by) {
     if (by != Hand::Taken) last.notTaken = newest;
 }
 
-void Ledger::replace(const RecordNumber& record, Time now) {
+void Ledger::replace(const RecordNumber& record, Time now, std::optional<RecordNumber> recalled) {
+    // What a recall spares is from before it, which must be known.
+    const bool wasSeen = !replaced.contains(record) || recalledUnseen;
+    if (record == kMix) recalledUnseen = recalled && wasSeen && isOpen(*recalled) ? recalled : std::nullopt;
     for (auto item = items.begin(); item != items.end();) {
         const auto& wish = item->second.wanted; // has to be told of if it got lost before that
         const bool goes = item->second.within == SharedItem(record) && !(wish && wish->touch == kNeverHeard);
@@ -87,6 +91,13 @@ void Ledger::replace(const RecordNumber& record, Time now) {
     state.urgent = true;
     replaced.insert(record);
     state.waitsFrom = now; // however long it was open: what is asked for first isn't due before this
+}
+
+bool Ledger::sawRecalled(const RecordNumber& scene, bool isSame) {
+    if (scene != recalledUnseen) return false;
+    recalledUnseen.reset();
+    if (isSame && replaced.erase(kMix)) items.at(kMix).urgent = false;
+    return isSame;
 }
 
 void Ledger::askOnlyFor(const RecordNumber& record, Time now) {
@@ -130,6 +141,7 @@ void Ledger::openAll(Time now) {
         open(item, Hand::Nobody, now);
         if (state.seenThere) state.seenThere->isSure = false;
     }
+    lastTurn = newest;
 }
 
 void Ledger::openMix(Time now, Hand by) {
@@ -347,9 +359,12 @@ Ledger::Hand Ledger::handOn(const SharedItem& item) const {
 }
 
 bool Ledger::isMovedThere(const ParamAddress& value) const {
+    return handOn(value) == Hand::There && isOvertaken(value, lastRecall());
+}
+
+unsigned Ledger::lastRecall() const {
     const auto recall = lastChanges.find(kMix);
-    return handOn(value) == Hand::There &&
-           (recall == lastChanges.end() || isOvertaken(value, recall->second.number));
+    return recall == lastChanges.end() ? 0 : recall->second.number;
 }
 
 std::optional<Ledger::Wish> Ledger::wanted(const SharedItem& item) const {
@@ -444,9 +459,9 @@ Ledger::Time Ledger::dueOf(const SharedItem& item, const State& state) const {
     return std::max(due, isEntry(item) ? std::max(mixFrom, entriesFrom) : mixFrom);
 }
 
-Ledger::Rank Ledger::rankOf(const SharedItem& item, const State& state) {
+Ledger::Rank Ledger::rankOf(const SharedItem& item, const State& state) const {
+    if (isEntry(item) && openEntries) return Rank::Entry;
     if (!state.open && state.lookAt == Time()) return Rank::Again;
-    if (isEntry(item)) return Rank::Entry;
     const auto* const value = std::get_if<ParamAddress>(&item);
     if (!value) return Rank::Record;
     if (tellsWhatSounds(*value)) return Rank::WhatSounds;
@@ -469,16 +484,13 @@ Ledger::Duration Ledger::mayTakeOnCable(int bytes) const {
     return bytes * (perByte > Duration(0) ? perByte : kByteByMidi);
 }
 
-Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom, int sounding, int upcoming,
-                          bool entriesWait) {
+Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom, int sounding, bool entriesWait) {
     if (alone && isOpen(*alone)) return {*alone, now, true, true, true};
     alone.reset();
     const std::set<SharedItem> joined = joinTouches(now);
     for (const auto& [item, state] : items)
         if (state.urgent && !isLong(state)) longFrom = std::max(longFrom, dueOf(item, state));
-    // Which scenes there are may have to be asked first.
-    const RecordNumber scene{kMix.first, upcoming};
-    const SharedItem cue = contains(scene) ? scene : RecordNumber{kMix.first, kUsage};
+    const unsigned turn = lastRecall() > lastTurn ? lastRecall() : 0;
     Next best;
     bool anyOpen = false;
     auto bestOrder = std::tuple(best.due, Rank(), false, Time(), 0, 0);
@@ -487,18 +499,24 @@ Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom, int sounding,
         if (filesWait && state.by == Hand::File) continue;
         anyOpen |= state.open;
         if (entriesWait && isEntry(item) && !mixIsProven()) continue;
-        const bool isUpcoming = upcoming > 0 && item == cue && state.open && !isCommon(state.bond);
-        const Time rested =
-            isUpcoming ? std::max(lastTouchAt, state.waitsFrom) + times.handsRest : dueOf(item, state);
+        const auto* const record = std::get_if<RecordNumber>(&item);
+        const bool isScene = record && record->first == kMix.first && *record != kMix;
+        const bool isInTurn = turn && isScene && state.open && !isCommon(state.bond);
+        const Rank rank = record && *record == recalledUnseen ? Rank::Recalled
+                          : isInTurn                          ? Rank::Upcoming
+                                                              : rankOf(item, state);
+        const bool isUpcoming = rank == Rank::Upcoming;
+        const Time rested = isUpcoming || rank == Rank::Recalled
+                                ? std::max(lastTouchAt, state.waitsFrom) + times.handsRest
+                                : dueOf(item, state);
         const Time due = std::max(isLong(state) ? std::max(now, longFrom) : now, rested);
-        const Rank rank = isUpcoming ? Rank::Upcoming : rankOf(item, state);
         // Within a rank what is asked for first, the oldest, and the longest, which tells most.
-        const int ahead = isEntry(item)
-                              ? (std::get<RecordNumber>(item).second - sounding + kLiveRecords) % kLiveRecords
-                              : 0;
-        const auto order = std::tuple(due, rank, !state.urgent, state.waitsFrom, -state.bytes, ahead);
+        const int ahead =
+            isEntry(item) ? (record->second - sounding - isUpcoming + kLiveRecords) % kLiveRecords : 0;
+        const auto order = std::tuple(due, rank, !state.urgent, isUpcoming ? Time() : state.waitsFrom,
+                                      isUpcoming ? 0 : -state.bytes, ahead);
         if (order >= bestOrder) continue;
-        best = {item, due, state.open};
+        best = {.item = item, .due = due, .open = state.open, .turn = isUpcoming ? turn : 0};
         bestOrder = order;
     }
     best.anyOpen = anyOpen;
@@ -508,6 +526,7 @@ Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom, int sounding,
 void Ledger::compared(const Next& which, Duration took, Time now) {
     lastCompared = now;
     if (which.alone && alone && which.item == SharedItem(*alone)) alone.reset();
+    if (isEntry(which.item)) lastTurn = std::max(lastTurn, which.turn);
     if (which.open) return;
     owed += std::max<Duration>(kPause * took, times.pulse / kAtATime);
     if (isEntry(which.item)) entriesFrom = after(now, kPauseOfEntries * took);

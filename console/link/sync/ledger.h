@@ -56,8 +56,11 @@ public:
     // The item has changed, whether it is compared or not. An answer that has crossed the change is out of
     // date.
     void overtake(const SharedItem& item, Hand by = Hand::Nobody);
-    // The console holds something else in this record than anybody here has seen: it is due at once.
-    void replace(const RecordNumber& record, Time now);
+    // The console holds something else in this record than anybody here has seen: it is due at once. But if
+    // both sides have recalled the mix from the same scene, as it turns out, that can wait.
+    void replace(const RecordNumber& record, Time now, std::optional<RecordNumber> recalled = {});
+    // Returns whether this scene tells that.
+    bool sawRecalled(const RecordNumber& scene, bool isSame);
     const std::set<RecordNumber>& awaited() const { return replaced; } // records that are still to come
     // Nothing else is asked before this has come, which tells whose console or whose mix it is.
     void askOnlyFor(const RecordNumber& record, Time now);
@@ -156,12 +159,14 @@ public:
         bool open = false;    // otherwise it is only compared again
         bool anyOpen = false; // this, or what has to wait longer
         bool alone = false;   // nothing else is asked before
+        unsigned turn = 0;    // of a scene, after this recall
     };
     // Entries from files may have to wait for the user's consent, and long records until they hold nobody up.
-    // The scene that sounds is compared before the others, and then those that follow it. The one that is
-    // recalled next, by all appearances, comes before the mix until it is common: its RECALL would ask.
-    // Entries that are still to come may have to wait for the mix, which tells whose they are.
-    Next next(Time now, bool filesWait = false, Time longFrom = {}, int sounding = 0, int upcoming = -1,
+    // The scene that sounds is compared before the others, and then those that follow it. With one cue after
+    // the other, the mix would never leave a slow cable to them, and each RECALL would ask. So after each cue
+    // one more scene comes before the mix: that which is recalled next, by all appearances. Entries that are
+    // still to come may have to wait for the mix, which tells whose they are.
+    Next next(Time now, bool filesWait = false, Time longFrom = {}, int sounding = 0,
               bool entriesWait = false);
     bool isLong(const SharedItem& item) const { return items.contains(item) && isLong(items.at(item)); }
     // How long the comparison took, the console's answer included.
@@ -208,13 +213,14 @@ private:
         WhatSounds, // one lost recall may be behind hundreds of differences
         Touched,    // by somebody, or a hand may turn it
         Followed,   // may have changed along with others, or was just taken
+        Recalled,   // scene that tells what the mix is
         Upcoming,   // scene
         Record,     // of live values
         Value,      // any other
         Again,      // is open no more, and only compared again
-        Entry,      // there may be hundreds
+        Entry,      // there may be hundreds, and those that are open come first
     };
-    static Rank rankOf(const SharedItem& item, const State& state);
+    Rank rankOf(const SharedItem& item, const State& state) const;
     Time dueOf(const SharedItem& item, const State& state) const;
     bool comesWithItsRecord(const SharedItem& item, const State& state,
                             const std::set<SharedItem>& joined) const;
@@ -226,6 +232,7 @@ private:
     std::set<ParamAddress> leftDifferent;
     bool suspicious = false;
     std::set<RecordNumber> replaced;
+    std::optional<RecordNumber> recalledUnseen; // scene from which the mix was, on both sides
     std::optional<RecordNumber> alone;
     unsigned newest = 0; // number
     struct Change {
@@ -233,6 +240,8 @@ private:
         unsigned notTaken = 0; // of the last one that wasn't just taken from the console
     };
     std::map<SharedItem, Change> lastChanges; // also of what is open no more
+    unsigned lastRecall() const;
+    unsigned lastTurn = 0; // of a scene: the recall after which it came, or the break
     Time lastTouchAt{};
     Duration perByte{0};
     // Comparing anew begins after nine times as long as it took the last time, for entries later.
