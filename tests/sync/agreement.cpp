@@ -213,6 +213,29 @@ TEST(InAgreement, GoesOnWithAllOthersWhenAValueIsNotAnswered) {
     EXPECT_TRUE(eventually([&] { return bool(desk.api->MAPI_online() & Online::InStep); }));
 }
 
+// The change didn't get there, and the console doesn't tell that value by itself. Its record does.
+TEST(InAgreement, NamesALostActOnAValueThatIsNotAnswered) {
+    Desk desk({.handsRest = 5ms, .question = 50ms, .pulse = 5ms});
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    ASSERT_EQ(desk.difference(), "");
+    constexpr wire::Address unknown{kInputOn, kChannelOn, 7};
+    const int before = desk.value(unknown.element, unknown.parameter, unknown.channel);
+    desk.console.setUnknown(unknown);
+    {
+        const Comparer::Pause noTimeToCompare(desk.api->agreement().comparer());
+        desk.toConsole.cut(1h);
+        desk.set(unknown.element, unknown.parameter, unknown.channel, 1 - before);
+        desk.awaitOutbox();
+        desk.toConsole.cut(0ms);
+        const MemLocker lock(*desk.api);
+        desk.api->agreement().compareMix();
+    }
+    EXPECT_TRUE(eventually(
+        [&] { return desk.value(unknown.element, unknown.parameter, unknown.channel) == before; }));
+    EXPECT_EQ(desk.api->agreement().notice(), "The change of CH 8 ON didn't get to the console");
+}
+
 // Each side works out for itself which effect units run. Both users have set that, and so much else was
 // changed here that the whole mix is asked for.
 TEST(InAgreement, ComesToAnEndOverAValueThatCannotStandHere) {

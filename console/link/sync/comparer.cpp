@@ -391,8 +391,8 @@ void Comparer::failed(const SharedItem& item, unsigned before) {
     // The console answers other questions, so it isn't the cable. This one is asked again when its time
     // comes.
     if (ledger.hasFailed(item)) {
-        if (std::holds_alternative<ParamAddress>(item))
-            return ledger.proven(item, before, Clock::now()); // an older console doesn't know every value
+        if (const auto* const value = std::get_if<ParamAddress>(&item))
+            return ledger.notTold(*value, before, Clock::now());
         return ledger.name(item, before, Clock::now());
     }
     // A bad cable loses one after the other. Amid the look that this has caused, none begins it anew but the

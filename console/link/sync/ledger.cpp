@@ -266,6 +266,13 @@ void Ledger::failed(const SharedItem& item, Time now) {
     if (const auto found = items.find(item); found != items.end()) found->second.waitsFrom = now;
 }
 
+void Ledger::notTold(const ParamAddress& value, unsigned asked, Time now) {
+    const auto found = items.find(value);
+    if (found == items.end() || !found->second.within) return proven(value, asked, now);
+    open(*found->second.within, Hand::Nobody, now);
+    found->second.touchedAt = now + times.longestRest; // or it would be asked for again before that
+}
+
 void Ledger::stored(const RecordNumber& entry) {
     const auto found = items.find(entry);
     if (found == items.end()) return;

@@ -106,6 +106,8 @@ public:
     void forgive(const SharedItem& item) { items.at(item).attempts = 0; }
     // No usable answer came. Another item is asked for before this one.
     void failed(const SharedItem& item, Time now);
+    // None did the next time, either. An older console doesn't know every value, but its record tells.
+    void notTold(const ParamAddress& value, unsigned asked, Time now);
     void answered(const SharedItem& item);
     bool hasFailed(const SharedItem& item) const { return failing.contains(item); }
 
