@@ -271,6 +271,7 @@ void Ledger::notTold(const ParamAddress& value, unsigned asked, Time now) {
     if (found == items.end() || !found->second.within) return proven(value, asked, now);
     open(*found->second.within, Hand::Nobody, now);
     found->second.touchedAt = now + times.longestRest; // or it would be asked for again before that
+    found->second.urgent = false;
 }
 
 void Ledger::stored(const RecordNumber& entry) {
