@@ -37,10 +37,9 @@ static int crossHands(int minutes, unsigned seed, const QString& only, const QSt
             do crossing.play(Crossing::named(kind));
             while (crossing.rounds < 20 && crossing.faults.isEmpty() && !isOver(end));
             std::printf(
-                "%s, seed %u: %d rounds, %d times in step, %d times left to the user, %d lost messages "
-                "found within %lld ms\n",
-                line.name, seed, crossing.rounds, crossing.green, crossing.apart, crossing.lost,
-                crossing.longest);
+                "%s, seed %u: %d rounds, %d times in step, %d times left to the user, losses found within "
+                "%lld ms\n",
+                line.name, seed, crossing.rounds, crossing.green, crossing.apart, crossing.longest);
             for (const QString& reason : crossing.why) std::printf("  %s\n", qPrintable(reason));
             std::fflush(stdout);
             if (!crossing.faults.isEmpty()) {

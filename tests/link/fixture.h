@@ -110,7 +110,7 @@ private:
         if (!console.hasSaidAll()) return "the console still talks";
         if (!fromConsole.idle()) return "messages of the console are still in the cable";
         if (!toConsole.idle()) return "messages to the console are still in the cable";
-        return paused || api->agreement().goOnToRest() ? "" : "the editor still compares";
+        return paused || api->agreement().comparer().goOnToRest() ? "" : "the editor still compares";
     }
 
     // In tests that aren't about breaks, one sign of life is enough. By default faders jump, and a recall is

@@ -251,7 +251,7 @@ TEST(InAgreement, ComesToAnEndOverAValueThatCannotStandHere) {
             if (wire::askedRecord(message)) desk.console.setValue(works, 0);
         });
     }
-    EXPECT_TRUE(eventually([&] { return desk.api->agreement().goOnToRest(); }));
+    EXPECT_TRUE(eventually([&] { return desk.api->agreement().comparer().goOnToRest(); }));
 }
 
 // Each lost answer says that something may have been missed. But it takes more questions than that to tell.

@@ -63,7 +63,6 @@ const Crossing::Script Crossing::scripts[] = {
     {Round::AtOnce, "at once", &Crossing::atOnce},
     {Round::Disturbed, "disturbed", &Crossing::disturb},
     {Round::Disturbed, "disturbed", &Crossing::disturb},
-    {Round::LostMessage, "lost message", &Crossing::loseOneMessage},
     {Round::Fetch, "fetch", &Crossing::fetch},
     {Round::Send, "send", &Crossing::send},
     {Round::WithoutLibraries, "without libraries", &Crossing::leaveLibrariesOut},
@@ -378,17 +377,6 @@ void Crossing::disturb() {
     workAtOnce(below(10));
 }
 
-void Crossing::loseOneMessage() {
-    ++lost;
-    silentChange = true;
-    desk.console.setSilent(true);
-    (below(2) ? users : sceneUsers).workAtTheConsole(1);
-    desk.console.settle();
-    desk.console.setSilent(false);
-    note("that was lost");
-    faults += leftAfterAWhile([this] { below(2) ? users.workAtTheEditor(1) : users.workAtTheConsole(1); });
-}
-
 void Crossing::leaveLibrariesOut() {
     letAllArrive();
     switchOnline(false);
@@ -562,7 +550,7 @@ QStringList Crossing::differences() {
 }
 
 // A lost change is found when its turn comes, or the editor says that it can't follow.
-QStringList Crossing::leftAfterAWhile(const std::function<void()>& meanwhile) {
+QStringList Crossing::leftAfterAWhile() {
     QElapsedTimer time;
     time.start();
     for (;;) {
@@ -575,7 +563,6 @@ QStringList Crossing::leftAfterAWhile(const std::function<void()>& meanwhile) {
             return left;
         }
         pause(400);
-        meanwhile();
     }
 }
 
@@ -586,7 +573,7 @@ void Crossing::rest() {
         eventually([this] { return inStep() || leftToUser(); }, 5000);
         faults += nothingIsLost() ? differences() : QStringList();
     }
-    faults += leftAfterAWhile([] {});
+    faults += leftAfterAWhile();
     note("at rest: " + desk.api->agreement().difference());
     handsMove();
     if (const int number = leakedRow.exchange(0))

@@ -28,7 +28,6 @@ public:
         Any,
         AtOnce,
         Disturbed,
-        LostMessage,
         Fetch,
         Send,
         WithoutLibraries,
@@ -52,7 +51,7 @@ public:
     // In each round it has some, as other consoles do.
     bool hasManners = true;
 
-    int rounds = 0, green = 0, apart = 0, lost = 0;
+    int rounds = 0, green = 0, apart = 0;
     qint64 longest = 0; // that something lost remained unknown, in ms
     QStringList why;    // it was left to the user
     QStringList faults; // and the steps of the round that has led to them
@@ -94,7 +93,6 @@ private:
     // The rounds
     void atOnce();
     void disturb();
-    void loseOneMessage();
     void fetch() { synchroniseMeanwhile(false); }
     void send() { synchroniseMeanwhile(true); }
     void leaveLibrariesOut();
@@ -118,7 +116,7 @@ private:
     void bringTogether(bool overPerfectCable);
     void beginAnew();
     QStringList differences();
-    QStringList leftAfterAWhile(const std::function<void()>& meanwhile);
+    QStringList leftAfterAWhile();
     bool nothingIsLost() const;
     bool inStep() const;
     bool entriesAreNamed() const;

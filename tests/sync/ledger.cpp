@@ -180,6 +180,15 @@ TEST_F(Proven, AsksAtOnceForAFaderThatBothHaveMoved) {
     EXPECT_EQ(compareNext(), SharedItem(fader));
 }
 
+// Long records wait for what is asked for first, but not if that isn't answered.
+TEST_F(Proven, AsksForTheMixWhenAFaderIsNotTold) {
+    ledger.measured(320us);
+    ledger.askFirst(fader, Hand::There, now);
+    ledger.notTold(fader, ledger.newestTouch(), now);
+    now += 10s;
+    EXPECT_EQ(compareNext(), SharedItem(kMix));
+}
+
 // However long the mix was open when the console's user recalled another scene.
 TEST_F(Proven, AsksForTheLevelsBeforeTheMixThatWasReplaced) {
     ledger.touch(kMix, Hand::Nobody, now);

@@ -183,7 +183,7 @@ void SceneWatch::giveUp(int mark) {
 void SceneWatch::allIsHeard() {
     look();
     hidden = undoUnderWay = false;
-    if (desk.api->agreement().goOnToRest()) undoneThere.clear();
+    if (desk.api->agreement().comparer().goOnToRest()) undoneThere.clear();
     for (auto& each : sides) each.claimed.clear();
     sides[Here].unheard.clear();
     std::erase_if(sides[There].unheard, [&](const auto& act) { return !undoneThere.contains(act.first); });

@@ -339,6 +339,17 @@ TEST(StoredScenes, ASceneMovesThroughOneThatOnlyTheConsoleHas) {
     EXPECT_EQ(desk.line("notice"), "Replaced or removed at the console: Scene 5 \"Initial Data\"");
 }
 
+// The console's user has cleared scene 4, and nobody here has heard of that. Now he moves all of them, and
+// one differs. That is no reason to empty the place of another one here.
+TEST(StoredScenes, ASceneThatMovesBesideOneThatDiffersIsNotLost) {
+    Evening desk;
+    desk.differ({{1, 100}, {4, 400}}, {{6, 666}}, {{6, 600}});
+    desk.console.meanwhile([&] { desk.store.memory().library(0)->EditClear(4, true, Change::None); });
+    desk.console.command("LibCut__", "SCENE___", {1, 0, 0});
+    desk.quiet();
+    EXPECT_EQ(desk.here()[3], 400);
+}
+
 // Taking back a store brings back the console's own scene there, and another one here.
 TEST(StoredScenes, AStoreThatIsTakenBackMakesTheScenesBeforeNoCommonOne) {
     for (const bool here : {true, false}) {

@@ -467,7 +467,7 @@ TEST(Unasked, AFaultyAnswerStopsNoComparison) {
         desk.port.overhear([&](const QByteArray& message) { over = over || fault(desk, message); });
         desk.console.command("LibClr__", "SCENE___", {1, 0, 0});
         EXPECT_TRUE(eventually([&] { return over || desk.line() == "Mixer Setting"; }));
-        EXPECT_TRUE(eventually([&] { return desk.api->agreement().goOnToRest(); }));
+        EXPECT_TRUE(eventually([&] { return desk.api->agreement().comparer().goOnToRest(); }));
         desk.console.setValue(theFader, 700); // without a message
         EXPECT_TRUE(eventually([&] { return desk.level() == 700; }));
         EXPECT_TRUE(desk.is(Online::Wanted));

@@ -11,6 +11,7 @@
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/parameterlists.h"
 #include "console/SourceFiles/libraries/library.h"
+#include "console/SourceFiles/recordlayout.h"
 #include "console/SourceFiles/rules/channelcopypaste.h"
 #include "console/SourceFiles/rules/cue.h"
 #include "memapi/channelkinds.h"
@@ -28,6 +29,11 @@ Q_LOGGING_CATEGORY(link, "talvo.link", QtWarningMsg)
 constexpr ParamAddress kEdited{kBackupLibrary, kLibEditFlag, kSceneLibrary};
 
 constexpr char kBrokeOff[] = "the transfer didn't finish";
+
+std::string titleOf(std::span<const std::byte> record) {
+    const auto title = record.first(std::min(record.size(), std::size_t(kRecordTitleSize)));
+    return {reinterpret_cast<const char*>(title.data()), title.size()};
+}
 
 Ledger::Hand handBehind(EntryNews news) {
     using enum EntryNews;
@@ -481,8 +487,6 @@ void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     ledger.bind(entry, bond);
     if (::isCommon(bond) && bond != Bond::Posted)
         see(entry, MemoryRecords(api.image()).read(entry.first, entry.second));
-    else if (by == Hand::There)
-        ledger.seeThere(entry, {}); // nobody here has seen what its user has made
     reconsider();
 }
 
@@ -504,7 +508,9 @@ bool Agreement::isMissingThere(const RecordNumber& entry) const {
 }
 
 std::optional<std::string> Agreement::titleThere(const RecordNumber& entry) const {
-    return ledger.titleThere(entry);
+    const Bond bond = ledger.bondOf(entry);
+    if (bond != Bond::Another && bond != Bond::Awaited) return {};
+    return ledger.seenThere(entry).value_or(Ledger::SeenThere()).title;
 }
 
 bool Agreement::mayBeNewThere(const RecordNumber& entry) const {
@@ -516,7 +522,7 @@ bool Agreement::mayBeNewThere(const RecordNumber& entry) const {
 bool Agreement::see(const RecordNumber& entry, std::span<const std::byte> theirs) {
     const std::size_t digest = MemoryRecords(api.image()).digest(entry.first, theirs);
     const auto before = ledger.seenThere(entry);
-    ledger.seeThere(entry, digest);
+    ledger.seeThere(entry, {digest, titleOf(theirs)});
     return before && before->digest == digest;
 }
 

@@ -42,7 +42,6 @@ public:
     QString difference() const;
     // Tells for a while what became of a change made here that didn't last.
     QString notice() const;
-    bool goOnToRest() { return asking.goOnToRest(); } // for tests
 
     // Goes online, where there is one mix. If the two are apart and nobody has chosen, it is the console's:
     // that is heard.

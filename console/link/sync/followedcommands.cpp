@@ -292,14 +292,13 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
                                 EntryNews repeated, EntryNews withstood) {
     Agreement& agreement = api.agreement();
     const MemoryRecords records(api.image());
-    std::set<int> staying;
-    bool known = true; // what the console has moved
+    std::set<int> staying, unknown; // what the console has moved
     const bool moves = entries.count() > 1;
     for (int entry = entries.first; entry <= entries.last; ++entry) {
         // The console has moved it before it got the command from here.
         const bool precedes = moves && isOnItsWayTo(kind, entry);
         if (!precedes && !agreement.follows({kind, entry})) staying.insert(entry);
-        known &= !moves || precedes || agreement.isCommon({kind, entry});
+        if (moves && !precedes && !agreement.isCommon({kind, entry})) unknown.insert(entry);
     }
     Marks& marks = api.image().marks;
     const int current = api.image()[kBackupLibrary].GetRawValue(kind, kLibLast);
@@ -316,14 +315,18 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
     if (!isRepeated) marks.replaced(space, entries.first, entries.last); // nobody knows by what
     if (!staying.contains(first.second) && (isRepeated || !moves))
         tellGone(first, title, marksBefore, first.second == current);
-    const EntryNews news = isRepeated && known ? repeated : EntryNews::Replaced;
+    std::map<int, EntryNews> news;
+    for (int entry = entries.first; entry <= entries.last; ++entry) {
+        const bool isKnown = !unknown.contains(marksBefore.placeOf(space, marks.at(space, entry)));
+        news[entry] = isRepeated && isKnown ? repeated : EntryNews::Replaced;
+    }
     putBack(records, kind, before, staying);
     for (const int entry : staying) marks.stayed(space, entry, marksBefore);
     for (int entry = entries.first; entry <= entries.last; ++entry) {
         if (isPending(kind, entry)) withdraw(kind, entry);
         moved.changedThere(kind, entry);
         unmarkPending(kind, entry); // it would replace what the console's user has just made
-        agreement.mayDiffer({kind, entry}, staying.contains(entry) ? withstood : news);
+        agreement.mayDiffer({kind, entry}, staying.contains(entry) ? withstood : news[entry]);
     }
     if (!moves) return;
     if (recallSent && kind == kSceneLibrary) recallSent->crossed = true;

@@ -45,11 +45,6 @@ std::vector<ParamAddress> addressesOf(std::span<const ValueDifference> differenc
 
 bool canStandHere(const ValueDifference& each) { return isWithinLimits(each.address, each.theirs); }
 
-std::string titleOf(std::span<const std::byte> record) {
-    const auto title = record.first(std::min(record.size(), std::size_t(kRecordTitleSize)));
-    return {reinterpret_cast<const char*>(title.data()), title.size()};
-}
-
 bool haveSameTitle(std::span<const std::byte> a, std::span<const std::byte> b) {
     return a.size() == b.size() && !a.empty() && a[kRecordKindOffset] == b[kRecordKindOffset] &&
            std::ranges::equal(a.first(kRecordTitleSize), b.first(kRecordTitleSize));
@@ -507,13 +502,12 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
             const Agreement::Acting taken(agreement, Hand::Taken);
             const auto known = records.fitting(kind, number, theirs);
             api.MAPI_writeBulkBlock(kind, number, 0, known.data(), unsigned(known.size()), true);
-            api.document().markChanged();
         }
     }
     if (!records.holds(kind, number, theirs)) {
         ledger.name(entry, ledger.newestTouch(), Clock::now());
-        if (ledger.bondOf(entry) != Bond::Unknown) return;
-        theirs.empty() ? ledger.bind(entry, Bond::OnlyHere) : ledger.bindToAnother(entry, titleOf(theirs));
+        if (ledger.bondOf(entry) == Bond::Unknown)
+            ledger.bind(entry, theirs.empty() ? Bond::OnlyHere : Bond::Another);
         return;
     }
     ledger.provenEntry(entry, ledger.newestTouch(), bytesOnCable(theirs.size()), Clock::now());

@@ -54,14 +54,14 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
     if (record && *record == recalledUnseen) recalledUnseen.reset(); // it is another one by now
     open(item, by, now);
     State& state = items[item];
-    if (wasEmpty) state.seenThere = SeenThere{0};
+    if (wasEmpty) state.seenThere = SeenThere();
     if (const auto* const address = std::get_if<ParamAddress>(&item); address && !state.lasts)
         state.within = partWith(*address);
     state.touchedAt = now;
     if (by == Hand::Taken) return;
     state.attempts = state.looks = 0;
     if (by == Hand::Nobody) return;
-    if (by == Hand::There) state.titleThere.clear(); // nobody here has seen what its user has made
+    if (by == Hand::There) state.seenThere.reset(); // nobody here has seen what its user has made
     state.by = by;
     lastTouchAt = now;
 }
@@ -271,6 +271,7 @@ void Ledger::notTold(const ParamAddress& value, unsigned asked, Time now) {
     if (found == items.end() || !found->second.within) return proven(value, asked, now);
     open(*found->second.within, Hand::Nobody, now);
     found->second.touchedAt = now + times.longestRest; // or it would be asked for again before that
+    found->second.urgent = false;
 }
 
 void Ledger::stored(const RecordNumber& entry) {
@@ -316,23 +317,8 @@ void Ledger::bind(const RecordNumber& entry, Bond bond) {
     if (const auto found = items.find(entry); found != items.end()) found->second.bond = bond;
 }
 
-void Ledger::bindToAnother(const RecordNumber& entry, std::string title) {
-    bind(entry, Bond::Another);
-    if (const auto found = items.find(entry); found != items.end())
-        found->second.titleThere = std::move(title);
-}
-
-std::optional<std::string> Ledger::titleThere(const RecordNumber& entry) const {
-    const auto found = items.find(entry);
-    const Bond bond = found == items.end() ? Bond::Unknown : found->second.bond;
-    if (bond != Bond::Another && bond != Bond::Awaited) return {};
-    return found->second.titleThere;
-}
-
-void Ledger::seeThere(const RecordNumber& entry, std::optional<std::size_t> digest) {
-    const auto found = items.find(entry);
-    if (found == items.end()) return;
-    found->second.seenThere = digest ? std::optional(SeenThere{*digest}) : std::nullopt;
+void Ledger::seeThere(const RecordNumber& entry, const SeenThere& what) {
+    if (const auto found = items.find(entry); found != items.end()) found->second.seenThere = what;
 }
 
 std::optional<Ledger::SeenThere> Ledger::seenThere(const RecordNumber& entry) const {
@@ -344,7 +330,7 @@ void Ledger::takeBack(const RecordNumber& entry) {
     const auto found = items.find(entry);
     if (found == items.end()) return;
     std::swap(found->second.bond, found->second.bondOfReplaced);
-    found->second.titleThere.clear();
+    if (auto& seen = found->second.seenThere) seen->title.clear();
 }
 
 void Ledger::closeWithin(const SharedItem& part, unsigned asked) {

@@ -122,16 +122,14 @@ public:
 
     Bond bondOf(const RecordNumber& entry) const;
     void bind(const RecordNumber& entry, Bond bond);
-    void bindToAnother(const RecordNumber& entry, std::string title);
-    // Of the other entry that the console holds. Empty until it is seen again.
-    std::optional<std::string> titleThere(const RecordNumber& entry) const;
     // What the console is known to hold under this number, be it another entry than here. Whatever is sent
     // there may replace that, but nothing that its user has made since.
-    void seeThere(const RecordNumber& entry, std::optional<std::size_t> digest);
     struct SeenThere {
-        std::size_t digest;
+        std::size_t digest = 0;
+        std::string title{};
         bool isSure = true; // nothing may have been missed since
     };
+    void seeThere(const RecordNumber& entry, const SeenThere& what);
     std::optional<SeenThere> seenThere(const RecordNumber& entry) const;
     // The last store was taken back on both sides, or done again. The entry that it had replaced gets its old
     // bond.
@@ -193,7 +191,6 @@ private:
         bool urgent = false;
         Bond bond = Bond::Unknown;
         Bond bondOfReplaced = Bond::Unknown; // by the last store
-        std::string titleThere;              // of Another, once it was seen
         std::optional<SeenThere> seenThere;
         unsigned provenBefore = 0; // it was stored
         int attempts = 0, looks = 0;

@@ -126,7 +126,6 @@ void LibraryLink::recalled(const MemEventRecord& event) {
     const bool isLost = ours && target && !sendCommand(command::recall, library, {entry, *target});
     if (ours && library == kSceneLibrary) {
         recallSent = {entry, live, *api.image().library(library)->GetTitle(kNoEntry)};
-        recallIsLost = isLost;
         lastOfAnotherMix = commandsSent;
         api.agreement().changeNotice().forgetMix();
     }
@@ -254,7 +253,6 @@ void LibraryLink::forgetUndo() {
 }
 
 void LibraryLink::forgetStores() {
-    if (std::exchange(recallIsLost, false)) return forgetUndo();
     api.image().library(kSceneLibrary)->DiscardStoreUndo();
     lastStore = lastEdit = {};
     copyIsKnown = false;

@@ -211,7 +211,6 @@ private:
         bool crossed = false; // the console's user was moving scenes meanwhile
     };
     std::optional<RecallSent> recallSent;
-    bool recallIsLost = false; // the last one, as the console didn't answer
     std::deque<Awaited> awaited;
     int commandsSent = 0;
     // Answered stores of what a recall had just made to sound. They are confirmed with the mix, but not up to

@@ -101,7 +101,7 @@ enum class Console {
 };
 
 struct LiveDifference {
-    int values = 1;           // how many differ, with those that were just taken
+    int values = 1;           // how many differ, with those whose answer is out of date
     bool changedHere = false; // the last to change one of them was the user here
     bool single = false;      // the value was asked for by itself, not with its record
     int times = 1;            // how often in a row the console has given this very answer
