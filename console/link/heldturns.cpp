@@ -8,7 +8,6 @@
 #include "console/link/records.h"
 #include "console/link/settingname.h"
 #include "console/link/sync/agreement.h"
-#include "console/SourceFiles/mem_operation.h"
 #include "console/SourceFiles/rules/mirrors.h"
 
 #include <QTimer>
@@ -16,17 +15,6 @@
 #include <algorithm>
 
 namespace {
-
-// The values that a change of this one would set, without doing it.
-std::vector<ParamAddress> setAlongWith(CMixerMemory& memory, const ParamAddress& at, int value) {
-    const MemoryOperation undoneAtTheEnd(memory);
-    std::vector<ParamAddress> all;
-    for (const ParamValue& old : overwrittenBy(memory, [&] {
-             memory[at.module].SetValueInternal(at.instance, at.parameter, value, Change::None, kFromApi);
-         }))
-        if (old.at != at && isSetting(old.at) && !std::ranges::count(all, old.at)) all.push_back(old.at);
-    return all;
-}
 
 // A click moves one of several. The console's user may have moved others, which don't show here yet.
 bool holdsSwitches(const ParamAddress& at) {

@@ -1,8 +1,11 @@
 #include "console/link/mixsettings.h"
 
 #include "console/link/selections.h"
+#include "console/SourceFiles/mem_operation.h"
 #include "console/SourceFiles/rules/mirrors.h"
 #include "memapi/vocabulary.h"
+
+#include <algorithm>
 
 int rawValue(const CMixerMemory& memory, const ParamAddress& at) {
     return memory[at.module].GetRawValue(at.instance, at.parameter);
@@ -77,4 +80,14 @@ std::optional<ParamAddress> patchOfInsert(const ParamAddress& at) {
     const auto kind = modules::insert.kindOf(at.module);
     if (!kind || at.parameter != kInsertOn) return {};
     return paramAddress(modules::insertPatch[*kind], 0, at.instance);
+}
+
+std::vector<ParamAddress> setAlongWith(CMixerMemory& memory, const ParamAddress& at, int value) {
+    const MemoryOperation undoneAtTheEnd(memory);
+    std::vector<ParamAddress> all;
+    for (const ParamValue& old : overwrittenBy(memory, [&] {
+             memory[at.module].SetValueInternal(at.instance, at.parameter, value, Change::None, kFromApi);
+         }))
+        if (old.at != at && isSetting(old.at) && !std::ranges::count(all, old.at)) all.push_back(old.at);
+    return all;
 }

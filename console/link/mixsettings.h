@@ -27,6 +27,9 @@ std::vector<ParamAddress> wordsOfText(const ParamAddress& at);
 // that is switched on would be silent or another sound, so the switch goes with its patch.
 std::optional<ParamAddress> patchOfInsert(const ParamAddress& at);
 
+// The settings that a change of this one would set, without doing it.
+std::vector<ParamAddress> setAlongWith(CMixerMemory& memory, const ParamAddress& at, int value);
+
 // Runs a change and returns what it has overwritten, in that order.
 template <class Act> std::vector<ParamValue> overwrittenBy(CMixerMemory& memory, const Act& act) {
     std::vector<ParamValue> own;

@@ -57,7 +57,7 @@ struct Control {
     struct Work {
         double at;
         int value;
-        int held = 0;           // a turn that waits for the console's value
+        int held = 0;           // what waits for the console's value: it is to move by so much
         bool isInBreak = false; // nobody can have heard of it
         std::optional<double> gone{};
     };
@@ -251,7 +251,7 @@ private:
             each.work.reset();
         });
         if (control.isWork && isNew && !isFetching)
-            control.work = {time, now, isDone ? 0 : turned, !is(Online::Answers)};
+            control.work = {time, now, isDone ? 0 : turned ? turned : to - now, !is(Online::Answers)};
     }
     void turn(Control& control, int notches) {
         const int by = below(2) ? control.notch : -control.notch;

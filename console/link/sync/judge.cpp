@@ -320,6 +320,9 @@ void Judge::takeLive(const SharedItem& item, std::span<const ValueDifference> di
     const bool isAhead = std::holds_alternative<RecordNumber>(item) && !ledger.contains(item);
     const SharedItem whole = isAhead ? kMix : item;
     ledger.touch(whole, Hand::Taken, Clock::now()); // it is compared until it is the same
+    // A move of the console's user may have counted as the answer. Others went along with it there.
+    if (const auto* const value = std::get_if<ParamAddress>(&item); value && isSetting(*value))
+        agreement.compare(setAlongWith(api.image(), *value, differences.front().theirs));
     const auto overwritten = overwrittenBy(api.image(), [&] { take(item, differences); });
     api.undoHistory().leaveToOthers(api.image(), overwritten);
     agreement.tookTheirs();
