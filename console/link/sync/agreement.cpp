@@ -452,7 +452,11 @@ void Agreement::recalled(const RecordNumber& live) {
     if (live == kMix) api.movingFaders().recalled(acting == Hand::Here);
     since.itsMixIsMeant |= live == kMix && api.fullyOnline();
     ledger.overtake(live);
-    if (live == kMix || acting != Hand::Here) ledger.wantNothing(live);
+    // What this user has set may have crossed the recall of the console's, and stand there.
+    const auto wanted =
+        live == kMix || acting != Hand::Here ? ledger.wantNothing(live) : std::vector<ParamAddress>();
+    if (acting == Hand::There)
+        for (const ParamAddress& each : wanted) touch(each, Hand::There);
     if (live == kMix && acting == Hand::Here) touch(kSounding, Hand::Here); // all that it has changed
 }
 

@@ -424,9 +424,14 @@ void Ledger::wantNothing(const ParamAddress& address) {
     if (const auto found = items.find(address); found != items.end()) found->second.wanted.reset();
 }
 
-void Ledger::wantNothing(const RecordNumber& replaced) {
-    for (auto& [item, state] : items)
-        if (state.wanted && isIn(std::get<ParamAddress>(item), replaced)) state.wanted.reset();
+std::vector<ParamAddress> Ledger::wantNothing(const RecordNumber& replaced) {
+    std::vector<ParamAddress> all;
+    for (auto& [item, state] : items) {
+        if (!state.wanted || !isIn(std::get<ParamAddress>(item), replaced)) continue;
+        state.wanted.reset();
+        all.push_back(std::get<ParamAddress>(item));
+    }
+    return all;
 }
 
 bool Ledger::isTouched(const SharedItem& item) const {

@@ -51,8 +51,9 @@ public:
     // lost a value to another place is answered first.
     using PlaceOf = std::function<std::optional<ParamAddress>(const ParamAddress&)>;
     void renumber(const PlaceOf& placeOf, Time now);
-    void wantNothing(const ParamAddress& address);  // any more: the console's was taken
-    void wantNothing(const RecordNumber& replaced); // by a recall
+    void wantNothing(const ParamAddress& address); // any more: the console's was taken
+    std::vector<ParamAddress>
+    wantNothing(const RecordNumber& replaced); // by a recall; returns what was wanted
     // The item has changed, whether it is compared or not. An answer that has crossed the change is out of
     // date.
     void overtake(const SharedItem& item, Hand by = Hand::Nobody);
