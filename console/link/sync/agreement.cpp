@@ -425,7 +425,8 @@ void Agreement::askForLevels(Clock::time_point now) {
     if (mayBeStranger()) return;
     ledger.askFirst(kSounding, Hand::Taken, now); // or that would look like another recall
     for (auto at = now - std::chrono::milliseconds(1); const ParamAddress& each : MovingFaders::toldAhead()) {
-        ledger.askFirst(each, Hand::There, at);
+        // What this user has done to it may have got lost before that, and has to be told.
+        ledger.askFirst(each, ledger.wanted(each) ? Hand::Nobody : Hand::There, at);
         at = now;
     }
 }
@@ -452,11 +453,8 @@ void Agreement::recalled(const RecordNumber& live) {
     if (live == kMix) api.movingFaders().recalled(acting == Hand::Here);
     since.itsMixIsMeant |= live == kMix && api.fullyOnline();
     ledger.overtake(live);
-    // What this user has set may have crossed the recall of the console's, and stand there.
-    const auto wanted =
-        live == kMix || acting != Hand::Here ? ledger.wantNothing(live) : std::vector<ParamAddress>();
-    if (acting == Hand::There)
-        for (const ParamAddress& each : wanted) touch(each, Hand::There);
+    if (live == kMix || acting != Hand::Here)
+        for (const ParamAddress& each : ledger.recalled(live, acting == Hand::Here)) touch(each, Hand::There);
     if (live == kMix && acting == Hand::Here) touch(kSounding, Hand::Here); // all that it has changed
 }
 

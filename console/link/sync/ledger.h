@@ -40,6 +40,9 @@ public:
         // more once something got lost.
         unsigned touch;
         bool hasCrossed = false; // a move of channels
+        // At the console, before it heard of the wish or after that. If its value is neither that of the
+        // recall nor this one, a later move got lost.
+        bool isRecalled = false;
     };
     void want(const ParamAddress& address, int value);
     std::optional<Wish> wanted(const SharedItem& item) const;
@@ -52,8 +55,8 @@ public:
     using PlaceOf = std::function<std::optional<ParamAddress>(const ParamAddress&)>;
     void renumber(const PlaceOf& placeOf, Time now);
     void wantNothing(const ParamAddress& address); // any more: the console's was taken
-    std::vector<ParamAddress>
-    wantNothing(const RecordNumber& replaced); // by a recall; returns what was wanted
+    // Returns what this user has set while the news of a recall at the console was on its way.
+    std::vector<ParamAddress> recalled(const RecordNumber& live, bool here);
     // The item has changed, whether it is compared or not. An answer that has crossed the change is out of
     // date.
     void overtake(const SharedItem& item, Hand by = Hand::Nobody);
