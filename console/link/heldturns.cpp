@@ -59,6 +59,12 @@ void HeldTurns::doubt(const RecordNumber& live) {
     if (std::ranges::count(shortRecords(), live)) inDoubt.insert(live);
 }
 
+void HeldTurns::doubtPartners(const ParamAddress& at) {
+    std::erase_if(known, [&](const ParamAddress& each) {
+        return each.module == at.module && each.parameter == at.parameter && each.instance != at.instance;
+    });
+}
+
 void HeldTurns::doubtAll() {
     known.clear();
     inDoubt.insert(shortRecords().begin(), shortRecords().end());

@@ -55,6 +55,8 @@ public:
     void forgetAnswers() { known.clear(); }
     void doubt(const ParamAddress& at) { known.erase(at); }
     void doubt(const RecordNumber& live);
+    // It was set here, and the console may have a pair that isn't known here yet.
+    void doubtPartners(const ParamAddress& at);
     // The console has just told this value, or this record.
     void learned(const ParamAddress& at);
     void learned(const RecordNumber& live, std::span<const std::byte> theirs);

@@ -213,6 +213,7 @@ bool Agreement::knowsLastRecall() const {
 bool Agreement::agreesOn(const ParamAddress& setting) const {
     const SharedItem part = partWith(setting).value_or(kMix);
     if (api.heldTurns().hasLearned(setting)) return true;
+    if (const auto wish = ledger.wanted(setting); wish && wish->isRecalled) return false;
     const auto hasIt = [&](const RecordNumber& record) { return isIn(setting, record); };
     if (ledger.isNamed(part) || std::ranges::any_of(ledger.awaited(), hasIt)) return false;
     return !(since.missed || holdsNoWork(standing)) || !ledger.isOpen(part);
@@ -328,6 +329,7 @@ void Agreement::mayDiffer(std::span<const ParamAddress> changed) {
         touch(address, isWork || acting == Hand::Taken ? acting : Hand::Nobody);
         // The effects there may depend on what crossed the change, or on pairs that aren't known here yet.
         const bool followsPairs = *part != SharedItem(kMix) && ledger.isOpen(kMix);
+        if (acting == Hand::Here && isInDoubt()) api.heldTurns().doubtPartners(address);
         if (acting > Hand::Taken && (followsPairs || changesOthers(address))) touch(*part, Hand::Nobody);
         // The group that is heard was asked for before its cues.
         if (isCue && acting == Hand::Taken) touch(kHeardCues, Hand::Nobody);
@@ -454,7 +456,10 @@ void Agreement::recalled(const RecordNumber& live) {
     since.itsMixIsMeant |= live == kMix && api.fullyOnline();
     ledger.overtake(live);
     if (live == kMix || acting != Hand::Here)
-        for (const ParamAddress& each : ledger.recalled(live, acting == Hand::Here)) touch(each, Hand::There);
+        for (const ParamAddress& each : ledger.recalled(live, acting == Hand::Here)) {
+            touch(each, Hand::There);
+            api.heldTurns().doubt(each);
+        }
     if (live == kMix && acting == Hand::Here) touch(kSounding, Hand::Here); // all that it has changed
 }
 
