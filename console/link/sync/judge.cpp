@@ -483,9 +483,10 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
     const auto [kind, number] = entry;
     if (ledger.openedSince(entry, asked)) return;
     const MemoryRecords records(api.image());
-    if (ledger.sawRecalled(entry, records.holds(kind, number, theirs)) && !agreement.isInDoubt()) {
-        api.heldTurns().asksForNoMore();
-        api.movingFaders().timesCame();
+    if (ledger.sawRecalled(entry, records.holds(kind, number, theirs))) {
+        api.heldTurns().recalledSame();
+        if (!agreement.isInDoubt()) api.heldTurns().asksForNoMore();
+        if (api.heldTurns().hasAskedForAll()) api.movingFaders().timesCame();
     }
     agreement.see(entry, theirs);
     if (ledger.isAskedAlone(entry)) {
