@@ -135,6 +135,26 @@ TEST(Unasked, ASceneThatTheConsoleHasNotRecalledIsNotItsCurrentOne) {
     }
 }
 
+// The console's mix is fetched then, and the rest of the work was for another one.
+TEST(Unasked, WhatGotLostAlongWithARecallIsToldAsWell) {
+    Evening desk;
+    desk.share({{5, 700}, {6, 500}});
+    for (Cable* const each : {&desk.fromConsole, &desk.toConsole})
+        each->become({.secondsPerByte = 1 / 3125.0});
+    desk.cross([&] {
+        desk.toConsole.cut(1h);
+        desk.library(kSceneLibrary).Recall(0, 0, 5, Change::All);
+        desk.set(kInputFader, kFader, 3, 100);
+        desk.set(kInputToMix, kMix1Level, 3, 100);
+        desk.awaitOutbox();
+        desk.toConsole.cut(0ms);
+    });
+    desk.quiet();
+    const std::string told = desk.line("notice");
+    for (const char* const lost : {"to scene 5", "of CH 4 Fader", "of CH 4 Sends to MIX"})
+        EXPECT_NE(told.find(lost), std::string::npos) << told;
+}
+
 // Each value that is taken raises the edited flag here, which the console keeps down.
 TEST(Unasked, AFlagThatIsRaisedAgainAndAgainIsNoDifferenceThatStays) {
     Evening desk({.handsRest = 40ms, .pulse = 10s});

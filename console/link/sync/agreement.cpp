@@ -425,7 +425,8 @@ void Agreement::askForLevels(Clock::time_point now) {
     if (mayBeStranger()) return;
     ledger.askFirst(kSounding, Hand::Taken, now); // or that would look like another recall
     for (auto at = now - std::chrono::milliseconds(1); const ParamAddress& each : MovingFaders::toldAhead()) {
-        ledger.askFirst(each, Hand::There, at);
+        // What this user has done to it may have got lost before that, and has to be told.
+        ledger.askFirst(each, ledger.wanted(each) ? Hand::Nobody : Hand::There, at);
         at = now;
     }
 }

@@ -356,8 +356,10 @@ std::vector<Judge::Lost> Judge::lostHere(const SharedItem& item,
     return all;
 }
 
-// The message of a recall got lost, here or there, so the whole mix may be another one.
+// The message of a recall got lost, here or there, so the whole mix may be another one. What was done here at
+// that time may have got lost as well.
 void Judge::missedRecall(Console from) {
+    ledger.doubtWishes();
     api.mixOvertaken();
     api.image().marks.replaced(Marks::ofEntries(kSceneLibrary), kLiveMark, kLiveMark);
     api.libraryLink().forgetUndo();
