@@ -155,6 +155,27 @@ TEST(Unasked, WhatGotLostAlongWithARecallIsToldAsWell) {
         EXPECT_NE(told.find(lost), std::string::npos) << told;
 }
 
+// The news of it comes after both moves, of which the console has heard the first.
+TEST(Unasked, AMoveThatGotLostAfterARecallThereIsTold) {
+    for (const bool isLost : {true, false}) {
+        Evening desk;
+        desk.share({{5, 700}, {6, 500}});
+        desk.cross([&] {
+            desk.console.command("LibRcl__", "SCENE___", {5, kLiveRecords});
+            if (isLost)
+                desk.console.setHearingFault(SimConsole::Fault::Drop, 1, 0,
+                                             wire::parameterChange(0, theFader, 300));
+            for (const int level : {100, 300}) {
+                desk.set(kInputFader, kFader, 3, level);
+                desk.awaitOutbox();
+            }
+        });
+        desk.quiet();
+        EXPECT_EQ(desk.level(), isLost ? 100 : 300);
+        EXPECT_EQ(desk.line("notice"), isLost ? "The change of CH 4 Fader didn't get to the console" : "");
+    }
+}
+
 // Each value that is taken raises the edited flag here, which the console keeps down.
 TEST(Unasked, AFlagThatIsRaisedAgainAndAgainIsNoDifferenceThatStays) {
     Evening desk({.handsRest = 40ms, .pulse = 10s});

@@ -454,7 +454,7 @@ void Agreement::recalled(const RecordNumber& live) {
     if (live == kMix) api.movingFaders().recalled(acting == Hand::Here);
     since.itsMixIsMeant |= live == kMix && api.fullyOnline();
     ledger.overtake(live);
-    if (live == kMix || acting != Hand::Here) ledger.wantNothing(live);
+    if (live == kMix || acting != Hand::Here) ledger.recalled(live, acting == Hand::Here);
     if (live == kMix && acting == Hand::Here) touch(kSounding, Hand::Here); // all that it has changed
 }
 

@@ -261,7 +261,8 @@ bool Judge::leaveDifferent(const SharedItem& item, std::vector<ValueDifference>&
 }
 
 void Judge::proveLive(const SharedItem& item, unsigned asked) {
-    if (const auto wanted = ledger.wanted(item)) tellReplaced(std::get<ParamAddress>(item), wanted->value);
+    if (const auto wanted = ledger.wanted(item); wanted && !wanted->isRecalled)
+        tellReplaced(std::get<ParamAddress>(item), wanted->value);
     const bool wasInDoubt = agreement.isInDoubt();
     ledger.proven(item, asked, Clock::now());
     if (item != SharedItem(kMix) || !wasInDoubt) return;
@@ -305,8 +306,9 @@ SharedItem Judge::touchedWith(const SharedItem& item, const ValueDifference& eac
 bool Judge::isLostThere(const SharedItem& item, const ValueDifference& each) const {
     const Hand by = ledger.handOn(touchedWith(item, each));
     const auto wish = ledger.wanted(each.address);
-    return by == Hand::Here && !followsFromActs(each.address) && !isLiveTitle(each.address) &&
-           ownerOf(each.address) == Owner::Both && !(wish && wish->value == each.theirs);
+    return (by == Hand::Here || (wish && wish->isRecalled)) && !followsFromActs(each.address) &&
+           !isLiveTitle(each.address) && ownerOf(each.address) == Owner::Both &&
+           !(wish && wish->value == each.theirs);
 }
 
 // ---- Taking the console's

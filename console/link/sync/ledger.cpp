@@ -391,7 +391,10 @@ std::optional<Ledger::Wish> Ledger::wanted(const SharedItem& item) const {
 }
 
 std::optional<SharedItem> Ledger::unheardWish(unsigned asked) const {
-    const auto touchOf = [](const auto& each) { return each.second.wanted ? each.second.wanted->touch : 0; };
+    const auto touchOf = [](const auto& each) {
+        const auto& wish = each.second.wanted;
+        return wish && !wish->isRecalled ? wish->touch : 0;
+    };
     const auto newest = std::ranges::max_element(items, {}, touchOf);
     return touchOf(*newest) > asked ? std::optional(newest->first) : std::nullopt;
 }
@@ -424,9 +427,12 @@ void Ledger::wantNothing(const ParamAddress& address) {
     if (const auto found = items.find(address); found != items.end()) found->second.wanted.reset();
 }
 
-void Ledger::wantNothing(const RecordNumber& replaced) {
-    for (auto& [item, state] : items)
-        if (state.wanted && isIn(std::get<ParamAddress>(item), replaced)) state.wanted.reset();
+void Ledger::recalled(const RecordNumber& live, bool here) {
+    for (auto& [item, state] : items) {
+        if (!state.wanted || !isIn(std::get<ParamAddress>(item), live)) continue;
+        state.wanted->isRecalled = true;
+        if (here) state.wanted.reset();
+    }
 }
 
 bool Ledger::isTouched(const SharedItem& item) const {

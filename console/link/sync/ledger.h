@@ -40,6 +40,9 @@ public:
         // more once something got lost.
         unsigned touch;
         bool hasCrossed = false; // a move of channels
+        // At the console, before it heard of the wish or after that. If its value is neither that of the
+        // recall nor this one, a later move got lost.
+        bool isRecalled = false;
     };
     void want(const ParamAddress& address, int value);
     std::optional<Wish> wanted(const SharedItem& item) const;
@@ -51,8 +54,8 @@ public:
     // lost a value to another place is answered first.
     using PlaceOf = std::function<std::optional<ParamAddress>(const ParamAddress&)>;
     void renumber(const PlaceOf& placeOf, Time now);
-    void wantNothing(const ParamAddress& address);  // any more: the console's was taken
-    void wantNothing(const RecordNumber& replaced); // by a recall
+    void wantNothing(const ParamAddress& address); // any more: the console's was taken
+    void recalled(const RecordNumber& live, bool here);
     // The item has changed, whether it is compared or not. An answer that has crossed the change is out of
     // date.
     void overtake(const SharedItem& item, Hand by = Hand::Nobody);
