@@ -56,7 +56,7 @@ void HeldTurns::learned(const RecordNumber& live, std::span<const std::byte> the
 void HeldTurns::doubt(const RecordNumber& live) {
     const auto ours = MemoryRecords(api.image()).read(live.first, live.second);
     for (const ParamValue& each : valuesIn(live, ours)) known.erase(each.at);
-    if (std::ranges::count(shortRecords(), live)) inDoubt.insert(live);
+    if (std::ranges::count(shortRecords(), live)) inDoubt.insert(live), inOlderDoubt.insert(live);
 }
 
 void HeldTurns::doubtPartners(const ParamAddress& at) {
@@ -68,6 +68,13 @@ void HeldTurns::doubtPartners(const ParamAddress& at) {
 void HeldTurns::doubtAll() {
     known.clear();
     inDoubt.insert(shortRecords().begin(), shortRecords().end());
+    inOlderDoubt = inDoubt;
+}
+
+void HeldTurns::doubtRecalled() {
+    const auto before = inDoubt;
+    doubtAll();
+    inOlderDoubt = before;
 }
 
 // The record of the selected channel comes first, as it is the likeliest to be turned. Before a new session

@@ -51,6 +51,10 @@ public:
 
     // The console may have made something else of any value, or of these.
     void doubtAll();
+    // A recall may have done so. If both sides have the same scene, it is like any other after all, and only
+    // what was in doubt before is still asked for.
+    void doubtRecalled();
+    void recalledSame() { inDoubt = inOlderDoubt; }
     // So it may after a recall, but that comes with each cue. No short records hold up the comparison anew.
     void forgetAnswers() { known.clear(); }
     void doubt(const ParamAddress& at) { known.erase(at); }
@@ -66,8 +70,8 @@ public:
     // All hands wait while the console tells a long record. So what they may turn is asked for before that,
     // in short records, each once after a doubt.
     std::optional<RecordNumber> nextInDoubt() const;
-    void asksFor(const RecordNumber& live) { inDoubt.erase(live); }
-    void asksForNoMore() { inDoubt.clear(); }
+    void asksFor(const RecordNumber& live) { inDoubt.erase(live), inOlderDoubt.erase(live); }
+    void asksForNoMore() { inDoubt.clear(), inOlderDoubt.clear(); }
     bool hasAskedForAll() const { return inDoubt.empty(); }
 
     // A value from the console. True when it isn't for the memory.
@@ -109,7 +113,7 @@ private:
     void tellThatItStays(const Turn& turn, const char* why) const;
 
     CorvanIMemAPI& api;
-    std::set<ParamAddress> known; // since the last doubt
-    std::set<RecordNumber> inDoubt;
+    std::set<ParamAddress> known;                 // since the last doubt
+    std::set<RecordNumber> inDoubt, inOlderDoubt; // than the last recall that may have come out otherwise
     std::vector<Turn> turns;
 };

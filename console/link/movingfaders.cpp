@@ -151,7 +151,7 @@ void MovingFaders::sendOff(std::span<const ValueDifference> differences) {
 
 void MovingFaders::recalledElsewhere() {
     if (!api.fullyOnline()) return;
-    api.heldTurns().doubtAll();
+    api.heldTurns().doubtRecalled();
     // The other mix may come from the last recall, which has come out otherwise at the console.
     const bool isAlone = !recall || (recall->by != Recall::DoneBy::Time && recall->earlier.size() < 2);
     begun = Clock::now();

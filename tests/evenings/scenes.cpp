@@ -123,6 +123,11 @@ private:
     }
     bool isExplained(int mix, const Known& scene) const {
         if (scene.isByHer && !scene.isToTell) return true;
+        // He was about to store this mix, and hasn't. A store of hers that was repeated here had got it.
+        const auto isHis = [&](const auto& place) {
+            return place.first == stored.at(mix) || place.second == QString("P%1").arg(mix);
+        };
+        if (stored.contains(mix) && std::ranges::none_of(scene.places, isHis)) return true;
         // UNDO takes his own scene back. The second time it removes again what it has brought back.
         const auto isBefore = [&](double undo) { return scene.gone > undo - 1 && scene.gone < undo + soon; };
         const bool isUndone = std::ranges::any_of(undos, isBefore);
@@ -277,7 +282,7 @@ private:
     void storeHere(int scene) {
         if (his.in100(60)) scene = 1 + his.below(places);
         story.say("he stores %d (mix %d)", scene, ++count);
-        stored.insert(count);
+        stored[count] = scene;
         setHere(hisFader, count);
         his.in100(50) ? pressInMaster("scene_store_btn", scene) : pressInList("onoffStore", scene);
         type(QString("P%1").arg(count));
@@ -710,7 +715,7 @@ private:
     QString lastLine, lastLamp, lastState, lastProgress, lastLists, wiresNow;
     std::map<int, Known> known; // by mix
     std::map<int, int> timesGone;
-    std::set<int> stored; // by him
+    std::map<int, int> stored; // by him: mixes, and where
     std::vector<double> undos;
     QByteArray file;          // as he has saved the session last
     int count = 0, level = 0; // of mixFader

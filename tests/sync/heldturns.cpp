@@ -1,3 +1,4 @@
+#include "console/link/heldturns.h"
 #include "tests/sync/desk.h"
 
 #include <QSet>
@@ -349,35 +350,39 @@ TEST(HeldTurns, AskForEachShortRecordOnceAfterARecall) {
     EXPECT_LT(questions.size(), different + 10);
 }
 
-// It takes ten seconds over a MIDI cable, and a cue each 20 left no time to compare the scenes.
+// It takes ten seconds over a MIDI cable, and a cue each 20 left no time to compare the scenes. Nor does it
+// if the mix itself hasn't come yet since the break.
 TEST(HeldTurns, AskForNoShortRecordWhenBothHaveRecalledTheSameScene) {
     constexpr wire::Address gain{kInputEQ, kEQ2G, 0};
-    constexpr int last = 6;
-    Desk desk({.handsRest = 30ms, .pulse = 10s}); // a tenth, as is all else
-    desk.goOnline();
-    for (int scene = 1; scene <= last; ++scene) {
-        desk.console.edit(gain, 50 + scene);
-        desk.console.command("LibStr__", "SCENE___", {scene, kLiveRecords});
+    constexpr int last = 6, others = 40; // scenes, and what else is compared after a break
+    for (const bool hasMixCome : {true, false}) {
+        SCOPED_TRACE(hasMixCome);
+        Desk desk({.handsRest = 30ms, .pulse = 10s}); // a tenth, as is all else
+        desk.goOnline();
+        for (int scene = 1; scene <= last; ++scene) {
+            desk.console.edit(gain, 50 + scene);
+            desk.console.command("LibStr__", "SCENE___", {scene, kLiveRecords});
+        }
+        desk.quiet();
+        desk.fromConsole.become({.secondsPerByte = Stage::midi / 10});
+        desk.api->agreement().interrupted();
+        const auto isReady = [&] {
+            const MemLocker lock(*desk.api);
+            return hasMixCome ? !desk.api->agreement().hasMissed() : desk.api->heldTurns().hasAskedForAll();
+        };
+        EXPECT_TRUE(eventually(isReady));
+        desk.console.forget();
+        {
+            const MemLocker lock(*desk.api);
+            EXPECT_EQ(desk.api->agreement().hasMissed(), !hasMixCome);
+            EXPECT_FALSE(desk.api->agreement().isCommon({kSceneLibrary, last - 2}));
+            EXPECT_EQ(desk.library(kSceneLibrary).Recall(0, 0, last - 2, Change::All), Mem::Done);
+        }
+        EXPECT_EQ(desk.difference(), "");
+        const QList<QByteArray> messages = desk.console.messages();
+        const auto asksForRecord = [](const auto& each) { return wire::askedRecord(each).has_value(); };
+        EXPECT_LT(std::ranges::count_if(messages, asksForRecord), 2 * last + (hasMixCome ? 0 : others));
     }
-    desk.quiet();
-    desk.fromConsole.become({.secondsPerByte = Stage::midi / 10});
-    desk.api->agreement().interrupted();
-    const auto isProven = [&] {
-        const MemLocker lock(*desk.api);
-        return !desk.api->agreement().hasMissed();
-    };
-    EXPECT_TRUE(eventually(isProven));
-    desk.console.forget();
-    {
-        const MemLocker lock(*desk.api);
-        EXPECT_FALSE(desk.api->agreement().isCommon({kSceneLibrary, last - 2}));
-        EXPECT_EQ(desk.library(kSceneLibrary).Recall(0, 0, last - 2, Change::All), Mem::Done);
-    }
-    EXPECT_EQ(desk.difference(), "");
-    const QList<QByteArray> messages = desk.console.messages();
-    EXPECT_LT(
-        std::ranges::count_if(messages, [](const auto& each) { return wire::askedRecord(each).has_value(); }),
-        2 * last);
 }
 
 // When channels are moved, or the session is sent, amid a fade, each fader ends somewhere else than expected.

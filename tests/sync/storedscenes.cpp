@@ -350,6 +350,28 @@ TEST(StoredScenes, ASceneThatMovesBesideOneThatDiffersIsNotLost) {
     EXPECT_EQ(desk.here()[3], 400);
 }
 
+// The same, but he moves them in a way that can't be repeated here. So all of his are fetched.
+TEST(StoredScenes, OneThatIsGoneAmongScenesThatWereMovedThereIsNamed) {
+    Evening desk;
+    CLibraryBase& theirs = *desk.store.memory().library(0);
+    desk.fillThere({{1, 100}, {2, 200}, {4, 400}});
+    desk.console.meanwhile([&] {
+        for (const auto& [number, title] : {std::pair(1, "First"), {2, "Waltz"}, {4, "Tango"}})
+            theirs.SetEntryTitle(number, title, Change::None);
+    });
+    EXPECT_EQ(desk.synchronise(false), S_OK);
+    desk.quiet();
+    desk.console.meanwhile([&] {
+        theirs.EditClear(4, true, Change::None);
+        theirs.EditCut(1, true, Change::None);
+        theirs.EditInsert(2, Change::None);
+    });
+    desk.console.say(wire::command(0, "LibMov__", "SCENE___").word(1).word(0).word(2).end());
+    desk.quiet();
+    EXPECT_EQ(desk.here(), (Scenes{{1, 200}, {2, 100}}));
+    EXPECT_EQ(desk.line("notice"), "Replaced or removed at the console: Scene 4 \"Tango\"");
+}
+
 // Taking back a store brings back the console's own scene there, and another one here.
 TEST(StoredScenes, AStoreThatIsTakenBackMakesTheScenesBeforeNoCommonOne) {
     for (const bool here : {true, false}) {

@@ -116,6 +116,7 @@ void Agreement::join() {
 // Nothing that was done or found out before counts any more.
 void Agreement::startAnew(bool withLibraries) {
     ledger.startAnew(Clock::now(), withLibraries);
+    judging.forgetReplaced();
     since = {};
     newFile.clear();
 }

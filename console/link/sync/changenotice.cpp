@@ -32,6 +32,7 @@ void ChangeNotice::forget() {
 
 void ChangeNotice::gone(const RecordNumber& entry, const QString& title) {
     if (!isGoneTold()) entriesGone.clear();
+    if (std::ranges::count(entriesGone, std::pair(entry, title))) return;
     entriesGone.emplace_back(entry, title);
     goneSince = Clock::now();
 }

@@ -487,9 +487,10 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
     const auto [kind, number] = entry;
     if (ledger.openedSince(entry, asked)) return;
     const MemoryRecords records(api.image());
-    if (ledger.sawRecalled(entry, records.holds(kind, number, theirs)) && !agreement.isInDoubt()) {
-        api.heldTurns().asksForNoMore();
-        api.movingFaders().timesCame();
+    if (ledger.sawRecalled(entry, records.holds(kind, number, theirs))) {
+        api.heldTurns().recalledSame();
+        if (!agreement.isInDoubt()) api.heldTurns().asksForNoMore();
+        if (api.heldTurns().hasAskedForAll()) api.movingFaders().timesCame();
     }
     agreement.see(entry, theirs);
     if (ledger.isAskedAlone(entry)) {
@@ -507,8 +508,10 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
         if (isStrange(found)) ledger.doubtEntries(Clock::now());
         if (ruleOn(found, agreement.stands()) == Ruling::Take) {
             const Agreement::Acting taken(agreement, Hand::Taken);
+            const auto ours = records.read(kind, number);
             const auto known = records.fitting(kind, number, theirs);
             api.MAPI_writeBulkBlock(kind, number, 0, known.data(), unsigned(known.size()), true);
+            if (!ours.empty()) replaced.emplace(entry, ours);
         }
     }
     if (!records.holds(kind, number, theirs)) {
@@ -518,6 +521,26 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
         return;
     }
     ledger.provenEntry(entry, ledger.newestTouch(), bytesOnCable(theirs.size()), Clock::now());
+    tellGone();
+}
+
+// The console's user has replaced these, and perhaps nobody here has heard how. They are told, unless they
+// were brought up to date or have only moved. As long as others are still to come, they may be among them.
+void Judge::tellGone() {
+    const auto isToCome = [&](const RecordNumber& entry) {
+        return ledger.isOpen(entry) && ledger.bondOf(entry) == Bond::Awaited;
+    };
+    if (replaced.empty() || std::ranges::any_of(ledger.entries(), isToCome)) return;
+    const MemoryRecords records(api.image());
+    for (const auto& [entry, before] : std::exchange(replaced, {})) {
+        const auto [kind, number] = entry;
+        bool isHere = haveSameTitle(records.read(kind, number), before);
+        const EntryRange all = userEntriesOf(kind);
+        for (int other = all.first; other <= all.last && !isHere; ++other)
+            isHere = records.holds(kind, other, before);
+        const auto* const title = reinterpret_cast<const char*>(before.data());
+        if (!isHere) agreement.goneThere(entry, QString::fromLatin1(title, kRecordTitleSize).trimmed());
+    }
 }
 
 EntryDifference Judge::differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const {

@@ -36,6 +36,7 @@ public:
     void judgeUsage(int kind, const UsedEntries& theirs, unsigned asked);
     void judgeAhead(); // what has come ahead of the mix, if that is all
     void forgetAhead() { ahead.clear(); }
+    void forgetReplaced() { replaced.clear(); }
     // Stores the console's values as they are: it has applied its rules already.
     void take(const SharedItem& item, std::span<const ValueDifference> differences);
     // Takes the console's answers about a recall.
@@ -91,6 +92,7 @@ private:
     // ---- Entries
 
     void judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked);
+    void tellGone();
     EntryDifference differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const;
     bool mayFollow(const ParamAddress& at, const ParamAddress& cause) const;
 
@@ -102,5 +104,6 @@ private:
         unsigned asked;
     };
     std::map<RecordNumber, Answer> ahead;
-    bool toldAnotherScene = false; // by the console, as its number or title
+    std::map<RecordNumber, std::vector<std::byte>> replaced; // entries here, by the console's
+    bool toldAnotherScene = false;                           // by the console, as its number or title
 };
