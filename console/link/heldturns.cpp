@@ -117,6 +117,7 @@ HeldTurns::Turn& HeldTurns::ask(Turn turn) {
             values.push_back(at);
         }
         api.distributeNow(); // what the console is told of earlier acts goes ahead
+        turn.newestTouch = api.agreement().newestTouch();
         turn.question = api.questions().ask(values);
     }
     return turns.emplace_back(std::move(turn));
@@ -274,9 +275,11 @@ void HeldTurns::goOn() {
     std::erase_if(turns, isHeardOf);
     for (Turn& turn : heardOf) {
         if (!follows(turn)) continue; // its channel is gone
-        const bool isAnswered = turn.question && std::ranges::all_of(turn.told, [](const auto& each) {
-                                    return each.second.has_value();
-                                });
+        // Another hand here may have taken it along since it was asked for.
+        const bool isAnswered =
+            turn.question && std::ranges::all_of(turn.told, [&](const auto& each) {
+                return each.second && !api.agreement().isOvertaken(each.first, turn.newestTouch);
+            });
         if (turn.isDone)
             correct(turn);
         else if (isAnswered && !api.movingFaders().hasYetToRecall())

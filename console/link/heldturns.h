@@ -92,6 +92,7 @@ private:
         bool isDone = false;  // it was set at once
         HeldMoves moves{};
         std::optional<unsigned> question{}; // none while the console may still be at a recall
+        unsigned newestTouch = 0;           // before it
         // What the console has told of this value, and of those that go along or tell which one it is
         std::vector<std::pair<ParamAddress, std::optional<int>>> told{};
     };

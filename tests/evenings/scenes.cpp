@@ -313,6 +313,7 @@ private:
         choose(scene);
         key(Qt::Key_F2);
         type(QString("R%1").arg(++count));
+        look(); // she may replace it at once
     }
     void pasteHere(int scene) {
         const int to = 1 + his.below(places);
