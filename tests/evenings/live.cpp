@@ -310,6 +310,7 @@ private:
         const int channel = below(6), preset = firstPreset() + below(presets);
         story.say("he recalls preset %d for the EQ of channel %d", preset, channel + 1);
         look();
+        const MemLocker lock(api);
         if (api.recall(equalizerLibrary, {0, channel}, preset) != Mem::Done) return;
         withTwin(controls[std::size_t(5 * channel + 2)], [&](Control& each) {
             isNewHere(each);
