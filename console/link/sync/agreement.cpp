@@ -147,6 +147,8 @@ void Agreement::interrupted() {
         since.restIsToCome = standing == Standing::Together && awaitsEntries();
         since.fills = false;
     }
+    // Until now it had its mix. What has changed before says nothing of that with which it will be back.
+    if (!mayHaveLostItsMix()) since.missed = ledger.newestTouch();
     since.itsMixIsMeant = since.anyIsTaken = false;
     happened(LinkEvent::Break);
     ledger.interrupted(Clock::now());
