@@ -467,8 +467,10 @@ void Agreement::recalled(const RecordNumber& live) {
 }
 
 void Agreement::recalledCommon(const RecordNumber& entry) {
-    for (const ParamAddress& each : ledger.changedAround(entry))
-        if (isSetting(each)) touch(each, Hand::There);
+    std::vector<ParamAddress> crossed = ledger.changedAround(entry);
+    std::erase_if(crossed, std::not_fn(isSetting));
+    for (const ParamAddress& each : crossed) touch(each, Hand::There);
+    compare(crossed); // ahead of the mix, which waits until hands rest
 }
 
 void Agreement::compare(std::span<const ParamAddress> values) {
