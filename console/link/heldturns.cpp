@@ -125,6 +125,7 @@ HeldTurns::Turn& HeldTurns::ask(Turn turn) {
 
 bool HeldTurns::holds(const Act& act) {
     const bool isTyped = act.move.kind == HeldMoves::Move::Typed;
+    if (isTyped) replacedBy(act);
     if (!api.fullyOnline()) return awaitsConsole(act);
     Turn* turn = find(act.at);
     if (!turn || turn->isDone) {
@@ -134,9 +135,6 @@ bool HeldTurns::holds(const Act& act) {
         if (isTyped && begun.told.size() == 1) return false; // wherever it was
         std::erase_if(turns, [&](const Turn& each) { return each.act.at == act.at; });
         turn = &ask(std::move(begun));
-    } else if (isTyped && turn->told.size() == 1) {
-        turns.erase(turns.begin() + (turn - turns.data()));
-        return false;
     }
     turn->act = act;
     turn->step = newestStep();
@@ -149,9 +147,7 @@ bool HeldTurns::holds(const Act& act) {
 bool HeldTurns::awaitsConsole(const Act& act) {
     const bool isMissed =
         api.MAPI_online() & Online::Wanted && api.agreement().stands() == Standing::Interrupted;
-    const bool isTyped = act.move.kind == HeldMoves::Move::Typed;
-    if (isTyped) std::erase_if(turns, [&](const Turn& each) { return each.act.at == act.at; });
-    if (isTyped || !isMissed) return false;
+    if (act.move.kind == HeldMoves::Move::Typed || !isMissed) return false;
     Turn* turn = find(act.at);
     if (!turn) turn = &turns.emplace_back(begin(act));
     turn->act = act;
@@ -218,6 +214,15 @@ bool HeldTurns::takeBack() {
 
 void HeldTurns::replaced(const RecordNumber& live) {
     std::erase_if(turns, [&](const Turn& each) { return !each.isDone && isIn(each.act.at, live); });
+}
+
+// What is typed goes for those that it takes along, too.
+void HeldTurns::replacedBy(const Act& typed) {
+    if (turns.empty()) return;
+    const auto along = setAlongWith(api.image(), typed.at, typed.move.to);
+    std::erase_if(turns, [&](const Turn& each) {
+        return !each.isDone && (each.act.at == typed.at || std::ranges::count(along, each.act.at));
+    });
 }
 
 void HeldTurns::tellThatItStays(const Turn& turn, const char* why) const {

@@ -103,6 +103,7 @@ private:
     Turn& addDone(const ParamAddress& at);
     Turn& ask(Turn turn); // which waits from now on
     bool awaitsConsole(const Act& act);
+    void replacedBy(const Act& typed);
     void dropInTime(); // the moves that are held now
     void dropLate();
     bool follows(Turn& turn) const;

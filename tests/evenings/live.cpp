@@ -244,9 +244,10 @@ private:
         const double time = story.now();
         const int now = valueHere(control);
         withTwin(control, [&](Control& each) {
-            if (turned) each.wishes.push_back({time, std::abs(turned)});
-            // A turn must not bring the console's value to the one here, but for a linked one.
+            // A turn must not bring the console's value to the one here, but for a linked one. If it has to
+            // wait, it goes on from there.
             if (!turned || &each != &control) each.wishes.push_back({time, 0, turned ? now : to});
+            if (turned) each.wishes.push_back({time, std::abs(turned)});
             each.here = valueHere(each);
             each.work.reset();
         });

@@ -274,6 +274,7 @@ private:
     void run(Act act, int scene) {
         lastHand = story.now();
         (this->*act)(scene);
+        isConfirmed = false;
         lastHand = story.now();
     }
     static int oneOf(const Scenes& all, Chance& chance) {
@@ -456,6 +457,7 @@ private:
     void syncClosed() {
         story.say("   Re-Synchronize is closed");
         if (isCancelled) return;
+        isConfirmed = true;
         told.push_back({.at = story.now() - 1, .text = syncTexts.join('\n'), .atLeast = story.now() + 300});
         if (okAt && (isUnanswered || story.now() > okAt + soon))
             isBroken("LATE",
@@ -549,7 +551,7 @@ private:
     }
     bool isFetchingAll() const {
         static const QRegularExpression librariesHere("Replaced here:.* libraries");
-        return progress && !syncTexts.isEmpty() && syncTexts.back().contains(librariesHere);
+        return isConfirmed && syncTexts.back().contains(librariesHere);
     }
     void does(const char* command, std::initializer_list<int> operands) {
         console.command(command, "SCENE___", operands);
@@ -736,6 +738,7 @@ private:
     double okAt = 0, lookSince = 0, nextClick = 0, patience = 0, progressAt = 0;
     int moreClicks = 0;
     bool isCancelled = false, isUnanswered = false;
+    bool isConfirmed = false; // Re-Synchronize, and what that leads to isn't over
 
     bool isWhole = true, isPortIn = true, isOn = true;
     double nextHers = 0, nextWire = 0;

@@ -731,6 +731,21 @@ TEST(HeldTurns, DontOutlastARecall) {
     EXPECT_EQ(stage.levelThere(), Stage::open);
 }
 
+TEST(HeldTurns, DontOutlastWhatIsTypedAtALinkedFader) {
+    Stage stage;
+    for (const wire::Address& each : {Stage::fader, Stage::other})
+        stage.set(kGroupID_Input, kGroupID, each.channel, 1);
+    stage.set(kGroupSelectorMask, kSelectorMask, 0,
+              stage.api->MAPI_maxValue(kGroupSelectorMask, kSelectorMask, 0, nullptr));
+    stage.quiet();
+    stage.api->agreement().messageLost();
+    stage.console.setDelay(100ms);
+    stage.notch(20);
+    stage.set(Stage::other.element, Stage::other.parameter, Stage::other.channel, 300);
+    stage.quiet();
+    for (const wire::Address& each : {Stage::fader, Stage::other}) EXPECT_EQ(stage.levelThere(each), 300);
+}
+
 // The answers take a while, and Ctrl+Z comes before them.
 TEST(HeldTurns, AreTakenBackBeforeTheConsoleHasTold) {
     constexpr int typed = 300;

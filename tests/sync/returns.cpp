@@ -174,6 +174,28 @@ TEST(Return, AHandOnAnEmptyMixMakesNoShowOfIt) {
     }
 }
 
+// All work was done after something had got lost, and so has changed since then.
+TEST(Return, WorkFromBetweenTwoBreaksIsNotReplacedByAnEmptyMix) {
+    Show show;
+    show.console.meanwhile([&] { recallThere(show.store.memory(), 0); });
+    EXPECT_EQ(show.synchronise(false), S_OK);
+    show.quiet();
+    {
+        const Comparer::Pause noTimeToCompare(show.api->agreement().comparer());
+        show.api->agreement().messageLost();
+        show.set(kInputFader, kFader, 3, 600);
+        {
+            const MemLocker lock(*show.api);
+            show.api->questions().ask(); // the answer proves that it got there
+        }
+        eventually([] { return false; }, 50);
+        show.api->switchOnline(0, Online::Answers);
+    }
+    show.breakFor([](CMixerMemory& theirs) { recallThere(theirs, 0); });
+    EXPECT_TRUE(show.is(Online::Apart));
+    EXPECT_EQ(show.value(kInputFader, kFader, 3), 600);
+}
+
 TEST(Return, ASceneThatIsRecalledAtOnceIsFollowed) {
     Show show;
     show.fromConsole.become({.secondsPerByte = 1.0 / 3125});

@@ -263,6 +263,7 @@ TEST(StoredScenes, WhatTheConsolesUserReplacesByAnotherIsNamed) {
     } steps[] = {
         {"his own song", [&] { there("LibStr__", 2); }, ""},
         {"a new one", [&] { there("LibStr__", 5); }, ""},
+        {"pasted onto itself", [&] { there("LibCpy__", 3, 0), there("LibPst__", 0, 3); }, ""},
         {"another one", [&] { retitle(), there("LibStr__", 2); }, "Scene 2 \"Waltz\""},
         {"cleared", [&] { there("LibClr__", 3); }, "Scene 2 \"Waltz\", Scene 3 \"Tango\""},
         {"without a title", [&] { there("LibStr__", 4); }, "Scene 2 \"Waltz\", Scene 3 \"Tango\", Scene 4"},
@@ -369,6 +370,14 @@ TEST(StoredScenes, OneThatIsGoneAmongScenesThatWereMovedThereIsNamed) {
     desk.console.say(wire::command(0, "LibMov__", "SCENE___").word(1).word(0).word(2).end());
     desk.quiet();
     EXPECT_EQ(desk.here(), (Scenes{{1, 200}, {2, 100}}));
+    EXPECT_EQ(desk.line("notice"), "Replaced or removed at the console: Scene 4 \"Tango\"");
+    // A copy that isn't known here may be the same scene.
+    desk.console.command("LibCpy__", "SCENE___", {2, 0, 0});
+    desk.loseConsole();
+    desk.api->document().consoleResponded();
+    desk.quiet();
+    desk.console.command("LibPst__", "SCENE___", {0, 0, 2});
+    desk.quiet();
     EXPECT_EQ(desk.line("notice"), "Replaced or removed at the console: Scene 4 \"Tango\"");
 }
 

@@ -92,6 +92,8 @@ TEST(EntryQuestion, AsksAgainWhenTheConsoleHoldsAnotherThanItHasNamed) {
                  {segen, unknown, 2},
                  {segen, none, 1},
                  {segen, same, 1},
+                 {none, none, 1},
+                 {none, unknown, 2},
                  {unknown, amen, 1},
                  {unknown, unknown, 1},
                  {segen, amen, 2, EntryAct::Recall},
@@ -102,7 +104,7 @@ TEST(EntryQuestion, AsksAgainWhenTheConsoleHoldsAnotherThanItHasNamed) {
         user.answers = {UserDialogs::Yes, UserDialogs::Yes};
         QWidget window;
         const auto place = [&] { return std::vector{user.said.isEmpty() ? c.asked : c.now}; };
-        EXPECT_TRUE(confirmEntryAct(&window, c.act, "Go on?", false, place));
+        EXPECT_TRUE(confirmEntryAct(&window, c.act, "Go on?", true, place));
         EXPECT_THAT(user.said, testing::SizeIs(c.questions));
     }
 }

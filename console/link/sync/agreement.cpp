@@ -147,6 +147,8 @@ void Agreement::interrupted() {
         since.restIsToCome = standing == Standing::Together && awaitsEntries();
         since.fills = false;
     }
+    // Until now it had its mix. What has changed before says nothing of that with which it will be back.
+    if (!mayHaveLostItsMix()) since.missed = ledger.newestTouch();
     since.itsMixIsMeant = since.anyIsTaken = false;
     happened(LinkEvent::Break);
     ledger.interrupted(Clock::now());
@@ -465,8 +467,10 @@ void Agreement::recalled(const RecordNumber& live) {
 }
 
 void Agreement::recalledCommon(const RecordNumber& entry) {
-    for (const ParamAddress& each : ledger.changedAround(entry))
-        if (isSetting(each)) touch(each, Hand::There);
+    std::vector<ParamAddress> crossed = ledger.changedAround(entry);
+    std::erase_if(crossed, std::not_fn(isSetting));
+    for (const ParamAddress& each : crossed) touch(each, Hand::There);
+    compare(crossed); // ahead of the mix, which waits until hands rest
 }
 
 void Agreement::compare(std::span<const ParamAddress> values) {

@@ -27,6 +27,10 @@ public:
 
     // The console's user has stored over this entry, or removed it.
     void gone(const RecordNumber& entry, const QString& title);
+    // It has turned out to be still there.
+    void notGone(const RecordNumber& entry, const QString& title) {
+        std::erase(entriesGone, std::pair(entry, title));
+    }
     // An entry of this title stands there again, perhaps under another number.
     void isBack(const RecordNumber& entry, const QString& title);
 

@@ -314,7 +314,8 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
     const bool isRepeated = isDone(act());
     if (!isRepeated) marks.replaced(space, entries.first, entries.last); // nobody knows by what
     if (!staying.contains(first.second) && (isRepeated || !moves))
-        tellGone(first, title, marksBefore, first.second == current);
+        tellGone(first, title, isRepeated ? titleAt(first) : std::nullopt, marksBefore,
+                 first.second == current);
     std::map<int, EntryNews> news;
     for (int entry = entries.first; entry <= entries.last; ++entry) {
         const bool isKnown = !unknown.contains(marksBefore.placeOf(space, marks.at(space, entry)));
@@ -349,15 +350,16 @@ std::optional<QString> LibraryLink::titleAt(const RecordNumber& entry) const {
 // Unless it has only got another number. Under its old title an entry is brought up to date, again and again,
 // and so is the current one that has none.
 void LibraryLink::tellGone(const RecordNumber& entry, const std::optional<QString>& title,
-                           const Marks& before, bool wasCurrent) {
+                           const std::optional<QString>& now, const Marks& before, bool wasCurrent) {
     const int number = entry.second, space = Marks::ofEntries(entry.first);
     const Marks& marks = api.image().marks;
     const int place = marks.placeOf(space, before.at(space, number));
-    const auto now = titleAt(entry);
     if (now) api.agreement().changeNotice().isBack(entry, *now);
-    const bool isSame = marks.contentsAt(space, number) == before.contentsAt(space, number) ||
-                        (title && title->isEmpty() ? wasCurrent : now == title);
-    if (title && (place < 0 || (place == number && !isSame))) api.agreement().goneThere(entry, *title);
+    const bool isUntouched =
+        place == number && marks.contentsAt(space, number) == before.contentsAt(space, number);
+    const bool isNewer = title && title->isEmpty() ? wasCurrent : now == title;
+    if (title && !isUntouched && !isNewer && (place < 0 || place == number))
+        api.agreement().goneThere(entry, *title);
 }
 
 // Should it have been about other scenes than expected, or are none expected, these are found to differ.

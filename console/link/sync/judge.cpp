@@ -520,6 +520,8 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
             ledger.bind(entry, theirs.empty() ? Bond::OnlyHere : Bond::Another);
         return;
     }
+    if (const auto title = agreement.titleThere(entry))
+        agreement.changeNotice().notGone(entry, QString::fromStdString(*title).trimmed());
     ledger.provenEntry(entry, ledger.newestTouch(), bytesOnCable(theirs.size()), Clock::now());
     tellGone();
 }

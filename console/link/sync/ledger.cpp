@@ -415,10 +415,9 @@ void Ledger::renumber(const PlaceOf& placeOf, Time now) {
         moved.emplace(*place, *state.wanted);
         state.wanted.reset();
     }
-    const bool areFew = 2 * int(moved.size()) * kBytesOfAQuestion < items.at(kMix).bytes;
     for (const auto& [place, wish] : moved) {
-        if (areFew) askFirst(wish.sentTo, Hand::Nobody, now);
-        areFew ? askFirst(place, Hand::Here, now) : touch(place, Hand::Here, now);
+        askFirst(wish.sentTo, Hand::Nobody, now);
+        askFirst(place, Hand::Here, now);
         items.at(place).wanted = wish;
     }
 }
@@ -504,7 +503,7 @@ bool Ledger::comesWithItsRecord(const SharedItem& item, const State& state,
                                 const std::set<SharedItem>& joined) const {
     if (!state.within || state.within == item || !isOpen(*state.within)) return false;
     if (item == SharedItem(kSounding)) return false; // or the mix would come under the number of another
-    return !state.urgent && (!state.wanted || joined.contains(*state.within));
+    return joined.contains(*state.within) || (!state.urgent && !state.wanted);
 }
 
 bool Ledger::isLong(const State& state) const { return mayTakeOnCable(state.bytes) > times.handsRest; }
