@@ -97,10 +97,7 @@ void Agreement::linkChanged(bool up) {
     asking.linkChanged();
     if (!up) return;
     const ApiLocker lock(api.mutex());
-    if (standing == Standing::Interrupted) {
-        api.document().DSL_keepOlderFile();
-        ledger.askFirst(kSounding, Hand::Taken, {}); // at once: it tells whether the console has begun anew
-    }
+    if (standing == Standing::Interrupted) api.document().DSL_keepOlderFile();
     coupleSelections();
 }
 
@@ -147,11 +144,10 @@ void Agreement::interrupted() {
         since.restIsToCome = standing == Standing::Together && awaitsEntries();
         since.fills = false;
     }
-    // Until now it had its mix. What has changed before says nothing of that with which it will be back.
-    if (!mayHaveLostItsMix()) since.missed = ledger.newestTouch();
     since.itsMixIsMeant = since.anyIsTaken = false;
     happened(LinkEvent::Break);
     ledger.interrupted(Clock::now());
+    ledger.askFirst(kSounding, Hand::Taken, {}); // at once: it tells whether the console has begun anew
     api.libraryLink().forgetPending();
     messageLost();
 }

@@ -48,10 +48,22 @@ const Records& initialRecords() {
 
 void prepareInitialMixes() { initialRecords(); }
 
-bool isInitial(const RecordNumber& live, std::span<const std::byte> data, const IsTouched& isTouched) {
-    const Settings values = settingsIn(live, data);
-    return std::ranges::any_of(initialRecords().at(live), [&](const Settings& one) {
-        return std::ranges::equal(
-            values, one, [&](const ParamValue& a, const ParamValue& b) { return a == b || isTouched(a.at); });
-    });
+bool isInitial(const RecordNumber& live, std::span<const std::byte> data) {
+    return std::ranges::count(initialRecords().at(live), settingsIn(live, data)) != 0;
+}
+
+bool keepsWork(std::span<const std::byte> theirs, std::span<const std::byte> ours,
+               const IsTouched& isTouched) {
+    const Settings there = settingsIn(kMix, theirs), here = settingsIn(kMix, ours);
+    const auto& initial = initialRecords().at(kMix);
+    int kept = 0, gone = 0;
+    for (std::size_t i = 0; i < here.size(); ++i) {
+        const auto isWork = [&](const ParamValue& value) {
+            return std::ranges::none_of(initial, [&](const Settings& mix) { return mix[i] == value; });
+        };
+        if (!isWork(here[i])) continue;
+        kept += there[i] == here[i] && !isTouched(here[i].at);
+        gone += !isWork(there[i]);
+    }
+    return kept >= gone;
 }

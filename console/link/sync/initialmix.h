@@ -7,8 +7,12 @@
 inline constexpr int kInitialScene = 0;
 
 // Whether live values are, one by one, those of a new console or of its initial scene: of the mix, or of a
-// short record that holds a part of it. Values that a hand has touched since don't count.
+// short record that holds a part of it.
+bool isInitial(const RecordNumber& live, std::span<const std::byte> data);
+// Whether the console still has most of what was made of an initial mix here. What a hand has touched since
+// proves nothing.
 using IsTouched = std::function<bool(const ParamAddress&)>;
-bool isInitial(const RecordNumber& live, std::span<const std::byte> data, const IsTouched& isTouched);
+bool keepsWork(std::span<const std::byte> theirs, std::span<const std::byte> ours,
+               const IsTouched& isTouched);
 // Works out the initial mixes, once. That takes longer than anybody may hold the API lock.
 void prepareInitialMixes();

@@ -56,6 +56,8 @@ bool haveSameTitle(std::span<const std::byte> a, std::span<const std::byte> b) {
 
 void Judge::judgeValue(const ParamAddress& address, int theirs, unsigned asked) {
     const int ours = agreement.valueHere(address);
+    if (address == kSounding && theirs != kInitialScene && agreement.mayHaveLostItsMix())
+        agreement.foundItsMix();
     std::vector<ValueDifference> differences;
     const bool follows = !agreement.isOwnSelection(address) ||
                          (ledger.isOpen(address) && api.prefers(preference::TakeSelection));
@@ -84,7 +86,9 @@ void Judge::judgeRecord(const RecordNumber& record, std::span<const std::byte> t
     const auto ours = MemoryRecords(api.image()).read(record.first, record.second);
     auto differences = differencesOf(record, ours, theirs);
     const bool wasInDoubt = agreement.isInDoubt();
-    if (agreement.mayHaveLostItsMix()) lookForWork(record, theirs);
+    const auto isTouched = [&](const ParamAddress& each) { return agreement.wasChangedSince(each); };
+    if (record == kMix && agreement.mayHaveLostItsMix() && keepsWork(theirs, ours, isTouched))
+        agreement.foundItsMix();
     if (ledger.contains(record))
         judgeLive(record, std::move(differences), asked);
     else
@@ -92,16 +96,6 @@ void Judge::judgeRecord(const RecordNumber& record, std::span<const std::byte> t
     if (wasInDoubt) api.heldTurns().learned(record, theirs);
     hearCurrentTitle();
     if (record == kMix) agreement.happened(LinkEvent::MixCame);
-}
-
-// Values that a hand has set since the break say nothing of the rest. Two initial mixes differ in nothing
-// that anybody would miss.
-void Judge::lookForWork(const RecordNumber& live, std::span<const std::byte> theirs) {
-    if (live != kMix && !std::ranges::count(shortRecords(), live)) return;
-    const auto isTouched = [&](const ParamAddress& each) { return agreement.wasChangedSince(each); };
-    const auto ours = [&] { return MemoryRecords(api.image()).read(live.first, live.second); };
-    if (!isInitial(live, theirs, isTouched) || (live == kMix && isInitial(live, ours(), isTouched)))
-        agreement.foundItsMix();
 }
 
 // A part of the mix has come ahead of that. It can't tell whether it is another console's: only all of them

@@ -59,7 +59,6 @@ private:
     void learnWhoItIs(std::vector<ValueDifference>& differences);
     bool leaveDifferent(const SharedItem& item, std::vector<ValueDifference>& differences);
     void proveLive(const SharedItem& item, unsigned asked);
-    void lookForWork(const RecordNumber& live, std::span<const std::byte> theirs);
     // `times`: how often in a row the same difference was found.
     LiveDifference whatIsKnownOf(const SharedItem& item, std::span<const ValueDifference> differences,
                                  int times);

@@ -39,19 +39,18 @@ std::optional<LibraryEntries> entriesThere(CorvanIMemAPI& api, std::stop_token s
 
 // Short records tell first, and mostly at once.
 std::optional<bool> hasMixThere(CorvanIMemAPI& api, std::stop_token stop) {
-    const auto isTouched = [](const ParamAddress&) { return false; };
     const auto readHere = [&](const RecordNumber& part) {
         const ApiLocker lock(api.mutex());
         return MemoryRecords(api.image()).read(part.first, part.second);
     };
-    if (api.fullyOnline() && isInitial(kMix, readHere(kMix), isTouched)) return true;
+    if (api.fullyOnline() && isInitial(kMix, readHere(kMix))) return true;
     std::vector<RecordNumber> parts = shortRecords();
     parts.push_back(kMix);
     bool isMade = false;
     for (const RecordNumber& part : parts) {
         const auto look = [&](std::span<const std::byte> theirs) {
             if (theirs.size() != readHere(part).size() || !hasValidChecksum(theirs)) return E_FAIL;
-            isMade = !isInitial(part, theirs, isTouched);
+            isMade = !isInitial(part, theirs);
             return S_OK;
         };
         if (RecordTransfer(api, 1, stop).receive(rowOf(part), numberOnCable(part), look) != S_OK) return {};
