@@ -95,8 +95,8 @@ bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, boo
     const auto asShown = [act](const LibraryPlace& then, const LibraryPlace& now) {
         const bool wasNamed = !then.titleThere.isEmpty();
         const bool isForgotten = act == EntryAct::Recall && now.titleThere.isNull();
-        const bool isAsTold = now.missing || (!then.missing && (!wasNamed || isForgotten ||
-                                                                then.titleThere == now.titleThere));
+        const bool isAsTold =
+            now.missing || (!then.missing && (!wasNamed || isForgotten || then.titleThere == now.titleThere));
         return (act == EntryAct::Recall || then.record == now.record) &&
                (!now.unsure || (then.unsure && isAsTold));
     };

@@ -30,7 +30,8 @@ namespace {
 
 constexpr double soon = 40, // seconds that an act may take over a MIDI cable
     ages = 90,              // without any sign of going on
-    compared = 190;         // until the scenes are, as the manual says
+    compared = 190,         // until the scenes are, as the manual says
+    fetched = 30;           // until the mix of another scene is: no scene is compared meanwhile
 constexpr int mixFader = 42;
 
 double pauseOf(Chance& user) {
@@ -292,12 +293,16 @@ private:
         const Scenes ours = here(), theirs = there();
         const bool isSame = theirs.contains(scene) && ours.contains(scene) &&
                             ours.at(scene).record == theirs.at(scene).record;
+        if (const double since = std::exchange(fetching, 0))
+            calmSince += std::min(story.now() - std::max(since, calmSince), fetched);
         story.say("he recalls %d (%s for %.0f s)", scene, isSame ? "the same on both sides" : "another there",
                   story.now() - calmSince);
         level = 0;
         mayNotAsk = isSame && story.now() > calmSince + compared;
         his.in100(50) ? pressInMaster("scene_recall_btn", scene) : pressInList("onoffRecall", scene);
         mayNotAsk = false;
+        const bool sounds = api->MAPI_getValue(kBackupLibrary, kLibLast, kSceneLibrary, 0, nullptr) == scene;
+        if (!isSame && sounds) fetching = story.now();
     }
     void mixHere(int) {
         story.say("he moves fader %d to %d", mixFader + 1, ++count);
@@ -724,6 +729,7 @@ private:
     int count = 0, level = 0; // of mixFader
     double levelSet = 0, levelGone = 0;
     double lastHand = 0, calmSince = 0; // his last act, and the last difference between the two
+    double fetching = 0;                // since he has recalled a scene that is another there
     bool mayNotAsk = false;
 
     QDialog* sync = nullptr;

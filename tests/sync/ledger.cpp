@@ -122,26 +122,22 @@ TEST_F(Proven, LooksAtTheScenesThatFollowTheSoundingOneFirst) {
 }
 
 // With a cue every 20 seconds the mix would never leave the slow cable to a scene, and each cue would ask.
-TEST_F(Proven, LooksAtTheNextSceneBeforeTheMixThatWasRecalled) {
-    constexpr int sounding = entry.second - 1;
-    const auto proveNextRecord = [this] {
-        for (;; now += 1ms) {
-            const Ledger::Next next = ledger.next(now, false, {}, sounding);
-            now = std::max(now, next.due);
-            ledger.proven(next.item, ledger.newestTouch(), now);
-            ledger.compared(next, 0s, now);
-            if (ledger.isLong(next.item)) return next.item;
-        }
+TEST_F(Proven, LooksAtSomeScenesBeforeTheMixThatBothHaveRecalled) {
+    const auto scenesBeforeMix = [this](bool isAnother) {
+        ledger.overtake(kMix);
+        isAnother ? ledger.replace(kMix, now) : ledger.touch(kMix, Hand::Nobody, now);
+        int scenes = 0;
+        while (ledger.isOpen(kMix)) scenes += isEntry(compareNext(5s));
+        return scenes;
     };
     ledger.measured(320us);
+    for (int number = 1; number < 100; ++number)
+        ledger.provenEntry({0, number}, ledger.newestTouch(), 20'000, now);
     ledger.interrupted(now);
-    for (const SharedItem& first : {SharedItem(entry), SharedItem(kMix)}) { // until that is common
-        ledger.overtake(kMix);
-        ledger.replace(kMix, now);
-        const auto recalled = now;
-        EXPECT_EQ(proveNextRecord(), first);
-        EXPECT_LT(now, recalled + 3s);
-    }
+    EXPECT_EQ(scenesBeforeMix(false), 0) << "it isn't known since the break";
+    while (!ledger.mixIsProven()) compareNext();
+    EXPECT_EQ(scenesBeforeMix(true), 0);
+    EXPECT_NEAR(scenesBeforeMix(false), 10, 5);
 }
 
 // While it arrives by a slow cable, the console's faders stand still here. By a fast one nobody notices. What

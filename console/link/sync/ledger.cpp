@@ -10,6 +10,7 @@ namespace {
 
 constexpr int kPause = 9, kPauseOfEntries = 30; // times as long as a comparison
 constexpr int kAtATime = 6;                     // comparisons for a pulse at most, on the fastest cable
+constexpr int kScenesFirst = 10;                // times as long as it takes the mix waits for scenes
 constexpr int kLongestRest = 50;                // times as long as a record takes it waits for hands to rest
 // Faders that travel are elsewhere at each look. Whatever isn't there after so many never rests.
 constexpr int kLooksAtAFade = 20;
@@ -141,7 +142,6 @@ void Ledger::openAll(Time now) {
         open(item, Hand::Nobody, now);
         if (state.seenThere) state.seenThere->isSure = false;
     }
-    lastTurn = newest;
 }
 
 void Ledger::openMix(Time now, Hand by) {
@@ -518,7 +518,9 @@ Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom, int sounding,
     const std::set<SharedItem> joined = joinTouches(now);
     for (const auto& [item, state] : items)
         if (state.urgent && !isLong(state)) longFrom = std::max(longFrom, dueOf(item, state));
-    const unsigned turn = lastRecall() > lastTurn ? lastRecall() : 0;
+    const State& mix = items.at(kMix);
+    const bool scenesFirst = mix.open && replaced.empty() && !isLookingAtAll() &&
+                             now < after(mix.waitsFrom, kScenesFirst * mayTakeOnCable(mix.bytes));
     Next best;
     bool anyOpen = false;
     auto bestOrder = std::tuple(best.due, Rank(), false, Time(), 0, 0);
@@ -529,7 +531,7 @@ Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom, int sounding,
         if (entriesWait && isEntry(item) && !mixIsProven()) continue;
         const auto* const record = std::get_if<RecordNumber>(&item);
         const bool isScene = record && record->first == kMix.first && *record != kMix;
-        const bool isInTurn = turn && isScene && state.open && !isCommon(state.bond);
+        const bool isInTurn = scenesFirst && isScene && state.open && !isCommon(state.bond);
         const Rank rank = record && *record == recalledUnseen ? Rank::Recalled
                           : isInTurn                          ? Rank::Upcoming
                                                               : rankOf(item, state);
@@ -544,7 +546,7 @@ Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom, int sounding,
         const auto order = std::tuple(due, rank, !state.urgent, isUpcoming ? Time() : state.waitsFrom,
                                       isUpcoming ? 0 : -state.bytes, ahead);
         if (order >= bestOrder) continue;
-        best = {.item = item, .due = due, .open = state.open, .turn = isUpcoming ? turn : 0};
+        best = {item, due, state.open};
         bestOrder = order;
     }
     best.anyOpen = anyOpen;
@@ -554,7 +556,6 @@ Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom, int sounding,
 void Ledger::compared(const Next& which, Duration took, Time now) {
     lastCompared = now;
     if (which.alone && alone && which.item == SharedItem(*alone)) alone.reset();
-    if (isEntry(which.item)) lastTurn = std::max(lastTurn, which.turn);
     if (which.open) return;
     owed += std::max<Duration>(kPause * took, times.pulse / kAtATime);
     if (isEntry(which.item)) entriesFrom = after(now, kPauseOfEntries * took);

@@ -167,13 +167,12 @@ public:
         bool open = false;    // otherwise it is only compared again
         bool anyOpen = false; // this, or what has to wait longer
         bool alone = false;   // nothing else is asked before
-        unsigned turn = 0;    // of a scene, after this recall
     };
     // Entries from files may have to wait for the user's consent, and long records until they hold nobody up.
     // The scene that sounds is compared before the others, and then those that follow it. With one cue after
-    // the other, the mix would never leave a slow cable to them, and each RECALL would ask. So after each cue
-    // one more scene comes before the mix: that which is recalled next, by all appearances. Entries that are
-    // still to come may have to wait for the mix, which tells whose they are.
+    // the other, the mix would never leave a slow cable to them, and each RECALL would ask. So once it is
+    // known, and both sides have recalled the same, it waits for a minute. Entries that are still to come may
+    // have to wait for the mix, which tells whose they are.
     Next next(Time now, bool filesWait = false, Time longFrom = {}, int sounding = 0,
               bool entriesWait = false);
     bool isLong(const SharedItem& item) const { return items.contains(item) && isLong(items.at(item)); }
@@ -249,7 +248,6 @@ private:
     };
     std::map<SharedItem, Change> lastChanges; // also of what is open no more
     unsigned lastRecall() const;
-    unsigned lastTurn = 0; // of a scene: the recall after which it came, or the break
     Time lastTouchAt{};
     Duration perByte{0};
     // Comparing anew begins after nine times as long as it took the last time, for entries later.
