@@ -89,5 +89,6 @@ std::vector<ParamAddress> setAlongWith(CMixerMemory& memory, const ParamAddress&
              memory[at.module].SetValueInternal(at.instance, at.parameter, value, Change::None, kFromApi);
          }))
         if (old.at != at && isSetting(old.at) && !std::ranges::count(all, old.at)) all.push_back(old.at);
+    memory[kBackupLibrary].ClearChanged(0, kLibEditFlag, Change::Console); // nothing has been edited
     return all;
 }
