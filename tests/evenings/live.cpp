@@ -619,6 +619,7 @@ private:
         isFetching &= !isGreen() && !is(Online::Apart);
         for (Control& each : controls) {
             const int here = valueHere(each), there = console.value(each.at);
+            if (getenv("WATCH") && each.name == getenv("WATCH") && (there != each.there || here != each.here)) story.say("     WATCH here %d -> %d there %d -> %d", each.here, here, each.there, there);
             if (there != each.there) judgeMove(each, there);
             each.here = here;
             each.before.insert(here);

@@ -324,6 +324,26 @@ TEST(HeldTurns, DontWaitBehindALongRecordBecauseAShortOneGotLost) {
     EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::open - 10; }, soon));
 }
 
+// One of the short records gets lost, and with it what the console's user does just then.
+TEST(HeldTurns, DontGoOnFromWhatWasToldBeforeAnotherLoss) {
+    constexpr int atFirst = 200, then = 500, records = 20;
+    Stage stage(Stage::midi);
+    stage.console.setValue(Stage::fader, atFirst);
+    std::atomic<bool> mixIsAwaited = false;
+    stage.port.overhear([&, asked = 0](const QByteArray& message) mutable {
+        mixIsAwaited = mixIsAwaited || wire::asksForMix(message);
+        if (!wire::askedRecord(message) || ++asked != records) return;
+        stage.console.setFault(SimConsole::Fault::Drop);
+        stage.console.setValue(Stage::fader, then);
+    });
+    stage.api->agreement().messageLost();
+    EXPECT_TRUE(eventually([&] { return mixIsAwaited.load(); }, 60'000));
+    stage.notch(10);
+    eventually([] { return false; }, 500);
+    EXPECT_GE(stage.levelThere(), then);
+    stage.port.overhear({});
+}
+
 // A scene that isn't here is no second recall when its number is found to differ.
 TEST(HeldTurns, AskForEachShortRecordOnceAfterARecall) {
     constexpr wire::Address gain{kInputEQ, kEQ2G, 0};

@@ -239,10 +239,9 @@ void Comparer::packetCame() {
 
 void Comparer::cameToAnEnd(bool isAnswered) {
     expectedBy = Clock::time_point::max();
-    if (isAnswered)
-        silentSince.reset();
-    else
-        api.heldTurns().forgetAnswers(); // what was told since may have got lost as well
+    if (isAnswered) return silentSince.reset();
+    api.heldTurns().forgetAnswers(); // what was told since may have got lost as well
+    agreement.judge().doubtAhead();
 }
 
 // An answer looks like a move of the console's user. A late one would take back what was done here since.
@@ -358,7 +357,7 @@ void Comparer::askAhead(const RecordNumber& record, std::stop_token stop) {
     if (!std::exchange(missedAhead, isMissed) && isMissed) return api.heldTurns().doubt(record);
     if (isMissed) api.heldTurns().asksForNoMore();
     if (!api.heldTurns().hasAskedForAll()) return;
-    isMissed ? agreement.judge().forgetAhead() : agreement.judge().judgeAhead();
+    agreement.judge().judgeAhead();
     api.movingFaders().timesCame();
 }
 

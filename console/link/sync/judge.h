@@ -35,7 +35,9 @@ public:
     void judgeRecord(const RecordNumber& record, std::span<const std::byte> theirs, unsigned asked);
     void judgeUsage(int kind, const UsedEntries& theirs, unsigned asked);
     void judgeAhead(); // what has come ahead of the mix, if that is all
-    void forgetAhead() { ahead.clear(); }
+    void doubtAhead() { // it only tells whose mix it is
+        for (auto& [record, answer] : ahead) answer.asked = 0;
+    }
     void forgetReplaced() { replaced.clear(); }
     // Stores the console's values as they are: it has applied its rules already.
     void take(const SharedItem& item, std::span<const ValueDifference> differences);
