@@ -426,15 +426,24 @@ QString AskUser2Sync::nameHere() const {
 Result AskUser2Sync::fetch() {
     if (comesAnyway()) return S_OK;
     const auto areApart = [](const IMemAPI& api) { return bool(api.MAPI_online() & Online::Apart); };
+    const auto clashing = [withLibraries = libraries->isChecked()](IMemAPI& api) {
+        return entriesIn(api, [=](const QObject& entry) {
+            return withLibraries && isUsed(entry) && isAnotherThere(entry);
+        });
+    };
     const auto take = [=, self = QPointer(this), wereApart = areApart(*memory()),
-                       hadMix = there.hasMix == true]() -> Result {
+                       hadMix = there.hasMix == true, named = clashing(*memory())]() -> Result {
         if (!self) return E_ABORT;
         IMemAPI& api = *self->memory();
-        // While the question about saving stood, the console may have lost its mix.
+        // While the question about saving stood, the console may have lost its mix, or some entries have
+        // turned out to be others there.
         const bool mayBeLost = hadMix && self->there.hasMix != true;
-        if (mayBeLost || (!wereApart && areApart(api))) {
-            UserDialogs::current().hint(mayBeLost ? "Nothing was fetched: the console may have lost its mix"
-                                                  : "Nothing was fetched: the status line tells why");
+        const LibraryEntries more = without(clashing(api), named);
+        if (mayBeLost || !more.empty() || (!wereApart && areApart(api))) {
+            UserDialogs::current().hint("Nothing was fetched: " +
+                                        (mayBeLost      ? "the console may have lost its mix"
+                                         : more.empty() ? "the status line tells why"
+                                                        : "this session would also lose " + listOf(more)));
             return S_OK; // what is here is whole, and keeps its file
         }
         const bool comesByItself = !(api.MAPI_online() & Online::Wanted) && !self->libraries->isChecked();

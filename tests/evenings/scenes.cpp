@@ -551,7 +551,7 @@ private:
     }
     bool isFetchingAll() const {
         static const QRegularExpression librariesHere("Replaced here:.* libraries");
-        return isConfirmed && syncTexts.back().contains(librariesHere);
+        return isConfirmed && progress && syncTexts.back().contains(librariesHere);
     }
     void does(const char* command, std::initializer_list<int> operands) {
         console.command(command, "SCENE___", operands);
@@ -603,8 +603,9 @@ private:
 
     // ---- Cables, port and power
 
-    void tugAtWires() { // just while something is asked
-        if (!isShow && wires.in100(40)) nextWire = std::min(nextWire, story.now() + wires.from(0, 12));
+    void tugAtWires() { // just while something is asked; no console starts up as quickly
+        if (!isShow && isOn && wires.in100(40))
+            nextWire = std::min(nextWire, story.now() + wires.from(0, 12));
     }
     void plugAll() {
         if (!isPortIn || !isWhole) story.say("   -- all is plugged in");

@@ -4,6 +4,7 @@
 #include "platform/host.h"
 #include "platform/online.h"
 #include "platform/plugin.h"
+#include "tests/editorhost/fakememory.h"
 #include "tests/events.h"
 #include "tests/memapi/fakememapi.h"
 #include "tests/preferences.h"
@@ -73,6 +74,11 @@ struct Link : FakeMemApi {
         if (meanwhile) meanwhile(*dialog);
         for (const Result failure : std::exchange(failures, {})) handler->setStatus(nullptr, failure);
         return ended;
+    }
+
+    void holdSession() { // with unsaved work
+        delete std::exchange(companion, new FakeDocument);
+        dynamic_cast<FakeDocument*>(companion)->DSL_setDocumentDirty(true);
     }
 
     mutable FakePreferences preferences;
@@ -477,6 +483,31 @@ TEST_F(SyncDialog, NamesWhatIsAnotherUnderTheSameNumber) {
         hand.start(1);
         face().runModal();
         reopen();
+    }
+}
+
+// A break had kept it from being known before.
+TEST_F(SyncDialog, FetchesNothingOverASceneThatTurnsOutToBeAnotherWhileSavingIsOffered) {
+    for (const bool isAnother : {false, true}) {
+        struct : ScriptedDialogs {
+            Answer ask(QWidget*, const QString&, const QString&) override { return answer(); }
+            void hint(const QString& text) override { said << text; }
+            std::function<Answer()> answer;
+        } user;
+        user.answer = [&] {
+            if (isAnother) link.scenes[1].setProperty("lib_title_there", "Segen");
+            return UserDialogs::No;
+        };
+        link.holdSession();
+        link.scenes = std::vector<QObject>(2);
+        link.scenes[1].setProperty("lib_valid", true);
+        link.there = {{kSceneLibrary, {1}}};
+        link.runs = 0;
+        reopen();
+        runAndAnswer(true);
+        EXPECT_EQ(link.runs, !isAnother);
+        EXPECT_EQ(user.said.join(' '),
+                  isAnother ? "Nothing was fetched: this session would also lose scene #001" : "");
     }
 }
 
