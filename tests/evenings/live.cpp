@@ -682,9 +682,11 @@ private:
         if (isThere || isNamed(control)) return control.work.reset();
         if (control.here == value && is(Online::Apart)) return;
         if (control.here == value && !held && !isEnd) return gone.reset();
-        // It was done here when the two parted.
-        if (held && is(Online::Apart) &&
-            control.here == std::clamp(value + held, control.lowest, control.highest))
+        // It was done here when the two parted, be it from the value that the console had told by then.
+        const auto isTurnedFrom = [&](int from) {
+            return control.here == std::clamp(from + held, control.lowest, control.highest);
+        };
+        if (held && is(Online::Apart) && (isTurnedFrom(value) || isTurnedFrom(control.there)))
             return control.work.reset();
         if (!gone) {
             gone = time;

@@ -94,6 +94,23 @@ TEST(OneLostMessage, AMoveIsntTheAnswerToAQuestionThatGotLost) {
     EXPECT_EQ(desk.value(lost.element, lost.parameter, lost.channel), 222);
 }
 
+// The mix comes after that, but doesn't tell which channel is selected there.
+TEST(OneLostMessage, ASelectionIsFollowedThoughItGotLostAmidALook) {
+    constexpr wire::Address selected{kBackupKeySelect, kKeySelectSelCh, 0};
+    Night desk;
+    desk.port.overhear([&, isKnown = false, done = false](const QByteArray& message) mutable {
+        const auto value = wire::askedValue(message);
+        if (value == selected) isKnown = true;
+        if (!isKnown || (value && value->element == kBackupKeySelect) || std::exchange(done, true)) return;
+        desk.console.setHearingFault(SimConsole::Fault::Drop, 1);
+        desk.console.setFault(SimConsole::Fault::Drop, 1);
+        desk.console.edit(selected, 5);
+    });
+    desk.api->agreement().messageLost();
+    desk.quiet();
+    EXPECT_EQ(desk.value(selected.element, selected.parameter, selected.channel), 5);
+}
+
 // As nothing was heard of the first recall, its user presses again. The cable was out for a moment.
 TEST(OneLostMessage, ARecallThatIsRepeatedInAShortBreakIsTakenBack) {
     Night desk;

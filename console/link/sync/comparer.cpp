@@ -354,6 +354,7 @@ void Comparer::askAhead(const RecordNumber& record, std::stop_token stop) {
     const ApiLocker lock(api.mutex());
     if (stop.stop_requested()) return api.heldTurns().doubt(record);
     const bool isMissed = outcome != Outcome::Answered;
+    if (isMissed) agreement.coupleSelections(); // no record tells of them
     if (!std::exchange(missedAhead, isMissed) && isMissed) return api.heldTurns().doubt(record);
     if (isMissed) api.heldTurns().asksForNoMore();
     if (!api.heldTurns().hasAskedForAll()) return;
@@ -400,6 +401,7 @@ void Comparer::failed(const SharedItem& item, unsigned before) {
     // A bad cable loses one after the other. Amid the look that this has caused, none begins it anew but the
     // whole mix: in all the time that it takes, more may have got lost.
     if (!ledger.isLookingAtAll() || item == SharedItem(kMix)) agreement.messageLost();
+    agreement.coupleSelections(); // no record tells of them
     ledger.failed(item, Clock::now());
 }
 
