@@ -344,6 +344,30 @@ TEST(HeldTurns, DontGoOnFromWhatWasToldBeforeAnotherLoss) {
     stage.port.overhear({});
 }
 
+// The records of the channels come ahead of the mix, and look like recalled presets.
+TEST(HeldTurns, TakeLinkedChannelsAlongBeforeTheMixHasCome) {
+    constexpr wire::Address gain{kInputEQ, kEQ2G, 4}, partner{kInputEQ, kEQ2G, 5};
+    constexpr int recalled = 120, notch = 5;
+    Stage stage;
+    stage.api->agreement().part("for a test");
+    stage.console.meanwhile([&] {
+        stage.store.change({kGroupSelectorMask, kSelectorMask, 0}, 0x38); // Fader, ON and EQ
+        for (const int channel : {4, 5}) stage.store.change({kGroupID_Input, kGroupID, channel}, 1);
+        stage.store.change(gain, recalled);
+        stage.store.memory().library(kSceneLibrary)->Store(0, 0, 1, Change::None);
+        stage.store.change(gain, 60);
+    });
+    EXPECT_EQ(stage.synchronise(false, IMemAPIxtnd::WithoutLibraries), S_OK);
+    stage.setLine(Stage::midi);
+    stage.api->agreement().messageLost();
+    stage.quiet(); // by now it is known how slow that is
+    stage.console.command("LibRcl__", "SCENE___", {1, kLiveRecords});
+    EXPECT_TRUE(eventually([&] { return stage.levelHere(partner) == recalled; }, 30'000));
+    stage.notch(notch, gain);
+    EXPECT_TRUE(eventually([&] { return stage.levelThere(partner) == recalled + notch; }));
+    EXPECT_EQ(stage.levelHere(partner), recalled + notch);
+}
+
 // A scene that isn't here is no second recall when its number is found to differ.
 TEST(HeldTurns, AskForEachShortRecordOnceAfterARecall) {
     constexpr wire::Address gain{kInputEQ, kEQ2G, 0};

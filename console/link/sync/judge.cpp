@@ -392,7 +392,13 @@ void Judge::write(const SharedItem& item, std::span<const ValueDifference> diffe
     for (const ValueDifference& each : differences)
         storeValue(record.data() + each.offset, each.stored, each.place, each.theirs);
     stampChecksum(record);
-    api.MAPI_writeBulkBlock(kind, number, 0, record.data(), unsigned(record.size()), true);
+    const auto overwritten = overwrittenBy(api.image(), [&] {
+        api.MAPI_writeBulkBlock(kind, number, 0, record.data(), unsigned(record.size()), true);
+    });
+    // Recalling a preset takes its channel out of the link group. But this is only a part of the mix.
+    for (const ParamValue& old : overwritten)
+        if (!ledger.contains(item) && old.at.module == kGroupID_Input)
+            write(old.at, {{{old.at, rawValue(api.image(), old.at), old.value}}});
 }
 
 void Judge::recallAnswered(const RecordNumber& live, std::vector<ValueDifference> differences,
