@@ -216,6 +216,7 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
         movingFaders().intercept(address, theirs) | heldTurns().intercept(address, theirs, its);
     const bool isForOthers = isIntercepted || its.kind != Questions::Answer::None;
     const bool isCompared = agreement().comparer().takesAnswer(address, theirs, its, answer);
+    if (its.othersGotLost) agreement().messageLost();
     if (its.kind == Questions::Answer::Ends) {
         agreement().wasHeard(its.question->newestTouch);
         if (fullyOnline())

@@ -84,13 +84,16 @@ Questions::Answer Questions::take(const ParamAddress& value, int theirs) {
         const bool isSaidTwice =
             value == lastValue && question.number > over + 1 && question.number <= askedByThen;
         if (isSaidTwice) return {Answer::Aside};
+        told.insert(value);
+        const bool othersGotLost = std::any_of(
+            underWay.begin(), found, [this](const Question& each) { return told.contains(each.value); });
         underWay.erase(underWay.begin(), found + 1); // the others get no answer any more
         const bool isLate = isOver(question.number);
         if (!isLate) over = question.number;
         const bool isNews = theirs != api.agreement().valueHere(value); // another model
         if (isNews && question.by != By::Act) return {Answer::None, question};
         if (isNews) api.agreement().learn(value, theirs);
-        return {isLate ? Answer::Late : Answer::Ends, question};
+        return {isLate ? Answer::Late : Answer::Ends, question, othersGotLost};
     }
     if (question.by == By::Comparer) {
         // Earlier questions are still open, so this is a move, or came along with another answer. The answer
@@ -114,6 +117,7 @@ Questions::Clock::time_point Questions::due() const {
 
 void Questions::forgetAll() {
     over = asked;
+    told.clear();
     for (Question& each : underWay) each.ofBefore = true;
 }
 

@@ -6,6 +6,7 @@
 #include <chrono>
 #include <deque>
 #include <optional>
+#include <set>
 #include <span>
 
 class CorvanIMemAPI;
@@ -54,6 +55,7 @@ public:
             Ends // some questions
         } kind = None;
         std::optional<Question> question{}; // the first for this value
+        bool othersGotLost = false;         // that were asked before it
     };
     Answer take(const ParamAddress& value, int theirs);
     // The console is telling something long, and all else comes after that.
@@ -66,6 +68,7 @@ private:
     CorvanIMemAPI& api;
     std::deque<Question> underWay; // also of those that are given up
     unsigned asked = 0, over = 0;
+    std::set<ParamAddress> told; // of what never changes; an old console doesn't know all of that
     struct {
         ParamAddress value;
         unsigned asked; // by then

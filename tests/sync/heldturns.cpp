@@ -324,6 +324,34 @@ TEST(HeldTurns, DontWaitBehindALongRecordBecauseAShortOneGotLost) {
     EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::open - 10; }, soon));
 }
 
+// The mix is on its way all the while, so nothing looks like a break.
+TEST(HeldTurns, DontGoOnFromWhatGotLostWithAQuestion) {
+    Stage stage(Stage::midi);
+    std::atomic<bool> mixIsAwaited = false;
+    stage.port.overhear(
+        [&](const QByteArray& message) { mixIsAwaited = mixIsAwaited || wire::asksForMix(message); });
+    stage.api->agreement().messageLost();
+    EXPECT_TRUE(eventually([&] { return mixIsAwaited.load(); }, 60'000));
+    const auto ask = [&] {
+        const MemLocker lock(*stage.api);
+        return stage.api->questions().ask({{{kInputFader, kFader, Stage::channel + 1}}});
+    };
+    stage.toConsole.cut(1h);
+    stage.notch(-100);
+    ask();
+    stage.awaitOutbox();
+    stage.toConsole.cut(0ms);
+    const unsigned answered = ask();
+    EXPECT_TRUE(eventually([&] {
+        const MemLocker lock(*stage.api);
+        return stage.api->questions().isOver(answered);
+    }, 30'000));
+    stage.notch(-10);
+    EXPECT_TRUE(eventually([&] { return stage.levelThere() != Stage::open; }, 30'000));
+    EXPECT_EQ(stage.levelThere(), Stage::open - 10);
+    stage.port.overhear({});
+}
+
 // One of the short records gets lost, and with it what the console's user does just then.
 TEST(HeldTurns, DontGoOnFromWhatWasToldBeforeAnotherLoss) {
     constexpr int atFirst = 200, then = 500, records = 20;
