@@ -37,11 +37,9 @@ bool HeldTurns::isUnsure(const ParamAddress& at) const {
 // The console's user has just moved it, and the last of that may have got lost. So whoever begins to turn it
 // asks for it, if that takes but a moment.
 bool HeldTurns::asksFirst(const Act& act) const {
-    const UndoStep* const last = api.undoHistory().newest(UndoHistory::Undo);
-    const bool goesOn = last && last->run == act.run && last->find(act.at);
     const bool isTurn = act.move.kind != HeldMoves::Move::Typed && isSetting(act.at);
-    return isTurn && !goesOn && api.agreement().isMovedThere(act.at) &&
-           !api.movingFaders().hasYetToRecall() && api.agreement().comparer().answersSoon();
+    return isTurn && api.agreement().isMovedThere(act.at) && !api.movingFaders().hasYetToRecall() &&
+           (api.agreement().comparer().answersSoon() || api.agreement().hasCrossed(act.at));
 }
 
 void HeldTurns::learned(const ParamAddress& at) {

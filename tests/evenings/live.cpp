@@ -232,12 +232,14 @@ private:
         if (control.twin) act(*control.twin);
     }
 
-    void setHere(Control& control, int to, int turned = 0) {
+    void setHere(Control& control, std::optional<int> typed, int turned = 0) {
         look();
-        to = std::clamp(to, control.lowest, control.highest);
-        const bool isNew = to != valueHere(control);
-        bool isDone;
+        int to;
+        bool isNew, isDone;
         {
+            const MemLocker lock(api); // nobody else moves it meanwhile
+            to = std::clamp(typed.value_or(valueHere(control) + turned), control.lowest, control.highest);
+            isNew = to != valueHere(control);
             const UserAct act(control.hand, turned ? UserAct::Turn : UserAct::Alone);
             isDone = desk.set(control.at.element, control.at.parameter, control.at.channel, to) == S_OK;
         }
@@ -259,7 +261,7 @@ private:
         story.say("he turns %s by %d notches of %d from %d (there %d)", qUtf8Printable(control.name), notches,
                   by, valueHere(control), console.value(control.at));
         for (int i = 0; i < notches; ++i) {
-            setHere(control, valueHere(control) + by, by);
+            setHere(control, {}, by);
             wait(30 + below(90));
         }
     }
@@ -436,7 +438,7 @@ private:
             Drag& drag = drags[side];
             if (!drag.control || story.now() < drag.next) continue;
             drag.next = story.now() + 0.04;
-            if (side == Here) setHere(*drag.control, valueHere(*drag.control) + drag.by, drag.by);
+            if (side == Here) setHere(*drag.control, {}, drag.by);
             if (side == There && isOn) setThere(*drag.control, console.value(drag.control->at) + drag.by);
             if (story.now() > drag.end) drag = {};
         }

@@ -293,8 +293,8 @@ private:
         const Scenes ours = here(), theirs = there();
         const bool isSame = theirs.contains(scene) && ours.contains(scene) &&
                             ours.at(scene).record == theirs.at(scene).record;
-        if (const double since = std::exchange(fetching, 0))
-            calmSince += std::min(story.now() - std::max(since, calmSince), fetched);
+        const double since = std::max(std::exchange(lastCue, story.now()), calmSince);
+        calmSince += std::max(0., std::min(story.now(), another + fetched) - since);
         story.say("he recalls %d (%s for %.0f s)", scene, isSame ? "the same on both sides" : "another there",
                   story.now() - calmSince);
         level = 0;
@@ -302,7 +302,7 @@ private:
         his.in100(50) ? pressInMaster("scene_recall_btn", scene) : pressInList("onoffRecall", scene);
         mayNotAsk = false;
         const bool sounds = api->MAPI_getValue(kBackupLibrary, kLibLast, kSceneLibrary, 0, nullptr) == scene;
-        if (!isSame && sounds) fetching = story.now();
+        if (sounds) another = isSame ? 0 : story.now();
     }
     void mixHere(int) {
         story.say("he moves fader %d to %d", mixFader + 1, ++count);
@@ -730,7 +730,7 @@ private:
     int count = 0, level = 0; // of mixFader
     double levelSet = 0, levelGone = 0;
     double lastHand = 0, calmSince = 0; // his last act, and the last difference between the two
-    double fetching = 0;                // since he has recalled a scene that is another there
+    double lastCue = 0, another = 0;    // when he has recalled the last one, and one that is another there
     bool mayNotAsk = false;
 
     QDialog* sync = nullptr;

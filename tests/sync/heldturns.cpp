@@ -352,6 +352,33 @@ TEST(HeldTurns, DontGoOnFromWhatGotLostWithAQuestion) {
     stage.port.overhear({});
 }
 
+// What the console's user does meanwhile is told behind the mix, and this user has turned the same since.
+TEST(HeldTurns, GoOnFromTheLastMoveThoughAnEarlierOneIsToldAfterIt) {
+    constexpr wire::Address gain{kInputEQ, kEQ2G, 4}, other{kInputEQ, kEQ2G, 20};
+    constexpr int theirs = 120, notch = 5;
+    Stage stage(Stage::midi);
+    std::atomic<bool> mixIsAwaited = false;
+    stage.port.overhear(
+        [&](const QByteArray& message) { mixIsAwaited = mixIsAwaited || wire::asksForMix(message); });
+    {
+        const MemLocker lock(*stage.api);
+        stage.api->agreement().compareMix();
+    }
+    stage.api->agreement().comparer().wake();
+    EXPECT_TRUE(eventually([&] { return mixIsAwaited.load(); }, 60'000));
+    eventually([] { return false; }, 100);
+    stage.console.edit(gain, theirs);
+    stage.notch(1, other); // so that it is asked for before the other
+    stage.notch(1, gain);
+    EXPECT_TRUE(eventually([&] { return stage.levelThere(gain) == notch; }, 1000));
+    stage.notch(1, other);
+    EXPECT_TRUE(eventually([&] { return stage.levelHere(gain) == theirs; }, 30'000));
+    stage.notch(1, gain);
+    EXPECT_TRUE(eventually([&] { return stage.levelThere(gain) != notch; }, 5000));
+    EXPECT_EQ(stage.levelThere(gain), 2 * notch);
+    stage.port.overhear({});
+}
+
 // One of the short records gets lost, and with it what the console's user does just then.
 TEST(HeldTurns, DontGoOnFromWhatWasToldBeforeAnotherLoss) {
     constexpr int atFirst = 200, then = 500, records = 20;

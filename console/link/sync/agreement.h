@@ -119,6 +119,10 @@ public:
     bool agreesOn(std::span<const UndoStep::Change> settings) const;
     // Whether the console's user has moved it since it was proven. The last of that may have got lost.
     bool isMovedThere(const ParamAddress& setting) const { return ledger.isMovedThere(setting); }
+    // Whether this user has moved it as well. Then nobody here knows who was the last.
+    bool hasCrossed(const ParamAddress& setting) const {
+        return isMovedThere(setting) && ledger.wanted(setting);
+    }
     bool isInDoubt() const; // about any, and about to learn of all
     void askFirst(std::span<const UndoStep::Change> settings);
     // Whether both are known to hold the same under this number, if only nothing.
