@@ -107,8 +107,8 @@ Questions::Answer Questions::take(const ParamAddress& value, int theirs) {
     underWay.erase(found);
     if (!isOver(question.number)) return {Answer::Aside, question};
     // Should the answer have got lost, this is a move, and nothing that was done here is taken back by it.
-    const bool isHarmless = !question.ofBefore && !api.agreement().isOvertaken(value, question.newestTouch);
-    return {isHarmless ? Answer::None : Answer::Late, question};
+    const bool isOvertaken = api.agreement().isOvertaken(value, question.newestTouch);
+    return {isOvertaken ? Answer::Late : Answer::None, question};
 }
 
 Questions::Clock::time_point Questions::due() const {
@@ -118,7 +118,6 @@ Questions::Clock::time_point Questions::due() const {
 void Questions::forgetAll() {
     over = asked;
     told.clear();
-    for (Question& each : underWay) each.ofBefore = true;
 }
 
 void Questions::giveUpLate() {

@@ -44,7 +44,6 @@ public:
         By by;
         unsigned number, newestTouch; // before it
         Clock::time_point askedAt;
-        bool ofBefore = false;
     };
     // A value from the console. An answer, be it late, is no move of its user.
     struct Answer {
