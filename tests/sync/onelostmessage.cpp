@@ -319,6 +319,30 @@ TEST(OneLostMessage, IsNoticedWhileTheConsolesUserWorks) {
     EXPECT_TRUE(eventually(isSeen, 20000));
 }
 
+// After the mix, many other values are compared on account of the first, and one of these gets lost as well.
+TEST(OneLostMessage, IsNoticedAmidTheLookAfterAnother) {
+    constexpr wire::Address gain{kInputEQ, kEQ2G, 3};
+    Desk desk({.handsRest = 5ms, .question = 50ms, .pulse = 5ms});
+    desk.goOnline();
+    ASSERT_EQ(desk.synchronise(false), S_OK);
+    desk.console.edit(gain, 10); // or the flag of edits would tell
+    desk.quiet();
+    desk.port.overhear([&, questions = 0](const QByteArray& message) mutable {
+        constexpr int afterMix = 40;
+        if (wire::asksForMix(message)) questions = std::max(questions, 1);
+        const bool isQuestion = wire::kindOf(message) == wire::Request;
+        if (!questions || !isQuestion || ++questions != afterMix) return;
+        desk.console.setHearingFault(SimConsole::Fault::Drop, 1);
+        desk.console.setValue(gain, 50);
+    });
+    desk.fromConsole.become({.secondsPerByte = 1e-5}); // so that the mix isn't compared anew all the time
+    desk.api->agreement().messageLost();
+    const auto agrees = [&] { return bool(desk.api->MAPI_online() & (Online::MixAgrees | Online::InStep)); };
+    EXPECT_TRUE(eventually(agrees, 60'000));
+    EXPECT_EQ(desk.value(gain.element, gain.parameter, gain.channel), 50);
+    desk.port.overhear({});
+}
+
 // It may be found value by value, or with the whole mix.
 TEST(OneLostMessage, AllThatWasDoneInAShortBreakIsNamed) {
     for (const bool comesAsAWhole : {false, true}) {

@@ -398,9 +398,10 @@ void Comparer::failed(const SharedItem& item, unsigned before) {
             return ledger.notTold(*value, before, Clock::now());
         return ledger.name(item, before, Clock::now());
     }
-    // A bad cable loses one after the other. Amid the look that this has caused, none begins it anew but the
-    // whole mix: in all the time that it takes, more may have got lost.
+    // A bad cable loses one after the other. Amid the look that this has caused, only the mix begins it anew:
+    // in all the time that it takes, more may have got lost. So it may have since it was proven.
     if (!ledger.isLookingAtAll() || item == SharedItem(kMix)) agreement.messageLost();
+    agreement.compareMix();
     agreement.coupleSelections(); // no record tells of them
     ledger.failed(item, Clock::now());
 }
