@@ -110,7 +110,7 @@ Result CorvanIMemAPI::setAsAct(const ParamAddress& at, const ParamAddress& calle
                             changeKinds, transmit);
     });
     if (UndoStep* const step = undo.record(*memory, at, overwritten)) {
-        documentObject->tellLeftOut({}); // that was about the act before
+        documentObject->actDone(settingName(atChannel(called, at)));
         heldTurns().belongsTo(*step, at);
         recalledValues().askForTypes(overwritten, *step);
     }

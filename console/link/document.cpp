@@ -107,11 +107,18 @@ QString CorvanIMemAPIQObject::difference() const {
     return QStringLiteral("%1, see MIDI Ports and Preferences").arg(otherDevice + 1);
 }
 
+QString CorvanIMemAPIQObject::textOf(const Told& told) {
+    if (told.settings.isEmpty()) return told.text;
+    const auto text = told.settings.size() == 1 ? QStringLiteral("%1 stays as it is: %2")
+                                                : QStringLiteral("%1 stay as they are: %2");
+    return text.arg(told.settings.join(", "), told.text);
+}
+
 // The line has room for one. What is said of files waits until the rest was read.
 QString CorvanIMemAPIQObject::notice() const {
     const ApiLocker lock(api.mutex());
     const auto during = [&](int turns, const Told& told) {
-        return Clock::now() <= told.at + turns * api.times.notice ? told.text : QString();
+        return Clock::now() <= told.at + turns * api.times.notice ? textOf(told) : QString();
     };
     const QString lost = api.agreement().notice(), left = during(1, leftOut);
     const bool isNewest = lost.isEmpty() || leftOut.at > api.agreement().changeNotice().toldAt();
@@ -138,9 +145,13 @@ void CorvanIMemAPIQObject::tellThatItStays(const QString& setting, const char* w
     const bool isRead = Clock::now() > leftOut.at + api.times.notice;
     QStringList all = isRead ? QStringList() : leftOut.settings;
     if (!all.contains(setting)) all << setting;
-    const auto text =
-        all.size() == 1 ? QStringLiteral("%1 stays as it is: %2") : QStringLiteral("%1 stay as they are: %2");
-    leftOut = {text.arg(all.join(", "), QLatin1String(why)), Clock::now(), all};
+    leftOut = {why, Clock::now(), all};
+}
+
+// What was told of the act before is read, but other settings that stay as they are still do so.
+void CorvanIMemAPIQObject::actDone(const QString& setting) {
+    leftOut.settings.removeAll(setting);
+    if (leftOut.settings.isEmpty()) leftOut = {};
 }
 
 void CorvanIMemAPIQObject::tellLacking(const QString& what) { lacking = {what, Clock::now()}; }

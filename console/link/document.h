@@ -56,6 +56,7 @@ public:
     void tellLeftOut(const QString& what);
     // Names settings that weren't turned, all of them until something else is told. Under the lock.
     void tellThatItStays(const QString& setting, const char* why);
+    void actDone(const QString& setting = {}); // an act of this user, on a setting or on many
     // Names what a file lacks. Under the lock.
     void tellLacking(const QString& what);
 
@@ -121,8 +122,9 @@ private:
     struct Told {
         QString text;
         std::chrono::steady_clock::time_point at{};
-        QStringList settings{}; // that it names
+        QStringList settings{}; // that stay as they are, and the text says why
     };
+    static QString textOf(const Told& told);
     // Under the lock
     Told leftOut, lacking, olderKept;
 };

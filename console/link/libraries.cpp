@@ -134,7 +134,7 @@ void CorvanIMemAPI::mixOvertaken(std::optional<int> undoneInLibrary) {
 
 void CorvanIMemAPI::endHistory(std::optional<int> undoneInLibrary) {
     undo.clear(undoneInLibrary);
-    documentObject->tellLeftOut({}); // that was about the act before
+    documentObject->actDone();
     showNewestStep();
 }
 

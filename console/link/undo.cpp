@@ -63,7 +63,7 @@ int CorvanIMemAPI::recall(int library, const LiveRecord& to, int entry, unsigned
         // The console may change something where nothing has changed here.
         if (!made && result == Mem::Done && isShared(live)) made = &undo.push(UndoHistory::Undo, {});
         if (made) {
-            documentObject->tellLeftOut({}); // that was about the act before
+            documentObject->actDone();
             made->recall = {library, entry};
             if (step) *step = made->number;
             recalledValues().ask(live, *made);

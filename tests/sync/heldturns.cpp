@@ -631,6 +631,20 @@ TEST(HeldTurns, AreNamedInTimeWhileARecordIsAwaited) {
     EXPECT_EQ(stage.levelThere(), Stage::open);
 }
 
+TEST(HeldTurns, AreNamedThoughAnotherIsDoneAMomentLater) {
+    Stage stage;
+    {
+        const MemLocker lock(*stage.api);
+        for (const char* each : {"CH 5 Fader", "CH 6 Fader"})
+            stage.api->document().tellThatItStays(each, "the console hasn't answered");
+    }
+    stage.notch(-10, Stage::other);
+    const auto isTold = [&] {
+        return stage.api->document().notice() == "CH 5 Fader stays as it is: the console hasn't answered";
+    };
+    EXPECT_TRUE(eventually(isTold));
+}
+
 // The mix itself waits until the hand rests, which may take all evening.
 TEST(HeldTurns, DoNotHideWhatTheConsolesUserHasMovedInABreak) {
     Stage stage(1 / 25'000.0);
