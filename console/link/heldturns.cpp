@@ -244,6 +244,9 @@ bool HeldTurns::intercept(const ParamAddress& at, int value, const Questions::An
                 const bool stands =
                     turn.told.size() == 1 && value == told.value_or(rawValue(api.image(), at));
                 told = !isOld || stands ? std::optional(value) : std::nullopt;
+                // It may be the late answer to an older question.
+                if (its.question && !turn.isDone)
+                    turn.newestTouch = std::min(turn.newestTouch, its.question->newestTouch);
                 isAwaited = true;
             }
     return isAwaited;

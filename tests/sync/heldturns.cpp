@@ -379,6 +379,27 @@ TEST(HeldTurns, GoOnFromTheLastMoveThoughAnEarlierOneIsToldAfterIt) {
     stage.port.overhear({});
 }
 
+// It was asked before this user typed another value, and the turn's own question got lost.
+TEST(HeldTurns, DontGoOnFromTheLateAnswerToAnOlderQuestion) {
+    Stage stage;
+    const auto ask = [&](std::vector<ParamAddress> values) {
+        const MemLocker lock(*stage.api);
+        stage.api->questions().ask(values);
+    };
+    stage.console.setDelay(500ms);
+    ask({{kInputFader, kFader, Stage::channel}});
+    stage.set(kInputFader, kFader, Stage::channel, Stage::closed);
+    EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::closed; }));
+    stage.toConsole.cut(1h);
+    stage.api->agreement().messageLost();
+    stage.notch(10);
+    stage.awaitOutbox();
+    stage.toConsole.cut(0ms);
+    ask({});
+    EXPECT_TRUE(eventually([&] { return stage.levelThere() != Stage::closed; }, 10'000));
+    EXPECT_EQ(stage.levelThere(), Stage::closed + 10);
+}
+
 // One of the short records gets lost, and with it what the console's user does just then.
 TEST(HeldTurns, DontGoOnFromWhatWasToldBeforeAnotherLoss) {
     constexpr int atFirst = 200, then = 500, records = 20;
