@@ -285,6 +285,21 @@ TEST(StoredScenes, WhatTheConsolesUserReplacesByAnotherIsNamed) {
     }
 }
 
+TEST(StoredScenes, WhatAStoreFromHereReplacesBeforeItWasHeardOfIsNamed) {
+    Evening desk;
+    desk.fillThere({{3, 300}});
+    EXPECT_EQ(desk.synchronise(false), S_OK);
+    desk.quiet();
+    desk.console.setDelay(200ms);
+    desk.console.edit({kBackupLibraryTitle, kTitle1, kSceneLibrary}, 0x53616C74);
+    desk.storeThere(3, 333);
+    desk.act([](CLibraryBase& scenes) { scenes.Store(0, 0, 3, Change::All); });
+    eventually([] { return false; }, 500);
+    desk.console.setDelay(0ms);
+    desk.quiet();
+    EXPECT_TRUE(desk.line("notice").find("Scene 3 \"Salt") != std::string::npos) << desk.line("notice");
+}
+
 // The next save would take the last copy out of it. Before there was a file, nothing could be kept.
 TEST(StoredScenes, TheFileThatHoldsASceneGoneThereIsKept) {
     const QTemporaryDir folder;

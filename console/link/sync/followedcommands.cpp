@@ -316,6 +316,9 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
     if (!staying.contains(first.second) && (isRepeated || !moves))
         tellGone(first, title, isRepeated ? titleAt(first) : std::nullopt, marksBefore,
                  first.second == current);
+    // The command from here is about to replace what the console's user has just made.
+    if (const auto theirs = titleAt(first); theirs && !moves && isRepeated && isOnItsWayTo(kind, first.second))
+        agreement.changeNotice().gone(first, *theirs);
     std::map<int, EntryNews> news;
     for (int entry = entries.first; entry <= entries.last; ++entry) {
         const bool isKnown = !unknown.contains(marksBefore.placeOf(space, marks.at(space, entry)));
