@@ -26,7 +26,8 @@ Result CorvanIMemAPI::MAPI_transmitValue(short element, short parameter, short c
 }
 
 Result CorvanIMemAPI::requestParameter(const ParamAddress& address, Questions::By by,
-                                       std::chrono::milliseconds timeout, std::stop_token stop) {
+                                       std::chrono::milliseconds timeout, std::stop_token stop,
+                                       bool anotherFollows) {
     const auto takes = [&](const ConsoleAnswer& heard) {
         const bool same = heard.bytes.empty() && heard.element == address.module &&
                           heard.parameter == address.parameter && heard.channel == address.instance;
@@ -38,8 +39,10 @@ Result CorvanIMemAPI::requestParameter(const ParamAddress& address, Questions::B
         answer.emplace(requests(), takes);
         agreement().comparer().asked();
         questions().alsoAsked(address, by);
-        return outbox().postOnce(parameterRequest(midiCommunicationChannel(), address.module,
-                                                  address.parameter, address.instance));
+        const Outbox::Receipt receipt = outbox().postOnce(parameterRequest(
+            midiCommunicationChannel(), address.module, address.parameter, address.instance));
+        if (anotherFollows) questions().ask();
+        return receipt;
     };
     const Outbox::Receipt question = ask();
     return answer->request(question, timeout, std::move(stop));

@@ -103,7 +103,7 @@ public:
     void distributeNow(); // under the lock
     // Waits until the console has told a value, which is in the memory then. Not under the lock.
     Result requestParameter(const ParamAddress& address, Questions::By by, std::chrono::milliseconds timeout,
-                            std::stop_token stop);
+                            std::stop_token stop, bool anotherFollows = false);
 
     // -- values: values.cpp, changes.cpp; pairs of channels: pairing.cpp --
     short MAPI_numElements(Result* err) override;

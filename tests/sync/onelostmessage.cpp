@@ -94,6 +94,26 @@ TEST(OneLostMessage, AMoveIsntTheAnswerToAQuestionThatGotLost) {
     EXPECT_EQ(desk.value(lost.element, lost.parameter, lost.channel), 222);
 }
 
+// The one that went ahead of the question was answered.
+TEST(OneLostMessage, AMoveIsntTheAnswerThoughAnEarlierQuestionIsOver) {
+    constexpr wire::Address moved{kInputFader, kFader, 3}, lost{kInputFader, kFader, 30};
+    Night desk;
+    std::atomic<bool> isOut = false;
+    desk.port.overhear([&](const QByteArray& message) {
+        if (wire::askedValue(message) != moved || isOut) return;
+        desk.console.settle();
+        for (Cable* way : {&desk.toConsole, &desk.fromConsole}) way->cut(100ms);
+        isOut = true;
+    });
+    desk.console.edit(moved, 333);
+    EXPECT_TRUE(eventually([&] { return isOut.load(); }));
+    desk.console.edit(lost, 222);
+    eventually([] { return false; }, 150);
+    desk.console.edit(moved, 444);
+    desk.quiet();
+    EXPECT_EQ(desk.value(lost.element, lost.parameter, lost.channel), 222);
+}
+
 // The mix comes after that, but doesn't tell which channel is selected there.
 TEST(OneLostMessage, ASelectionIsFollowedThoughItGotLostAmidALook) {
     constexpr wire::Address selected{kBackupKeySelect, kKeySelectSelCh, 0};

@@ -162,13 +162,13 @@ void Comparer::countMarked() {
 }
 
 std::optional<int> Comparer::ask(const ParamAddress& address, std::chrono::milliseconds timeout,
-                                 std::stop_token stop) {
+                                 std::stop_token stop, bool anotherFollows) {
     {
         const ApiLocker lock(api.mutex());
         expectedBy = Clock::now() + api.times.handsRest + 2 * lastTook;
         waits = true;
     }
-    const Result result = api.requestParameter(address, Questions::By::Comparer, timeout, stop);
+    const Result result = api.requestParameter(address, Questions::By::Comparer, timeout, stop, anotherFollows);
     const ApiLocker lock(api.mutex());
     waits = false;
     cameToAnEnd(result == S_OK);
@@ -407,13 +407,15 @@ void Comparer::failed(const SharedItem& item, unsigned before) {
 }
 
 // If the answer gets lost, the next move of the console's user looks like it. It isn't, as long as an earlier
-// question is open.
+// question is open. And the one behind it is missed as well.
 Comparer::Outcome Comparer::compareValue(const ParamAddress& address, std::stop_token stop) {
+    bool isMoved;
     {
         const ApiLocker lock(api.mutex());
-        if (ledger.handOn(address) == Ledger::Hand::There) api.questions().ask();
+        isMoved = ledger.handOn(address) == Ledger::Hand::There;
+        if (isMoved) api.questions().ask();
     }
-    const auto theirs = ask(address, api.times.question, stop);
+    const auto theirs = ask(address, api.times.question, stop, isMoved);
     const ApiLocker lock(api.mutex());
     if (!theirs || stop.stop_requested()) return Outcome::Unanswered;
     countMarked();

@@ -83,7 +83,7 @@ public:
     };
     // The console's value, which the memory doesn't take.
     std::optional<int> ask(const ParamAddress& address, std::chrono::milliseconds timeout,
-                           std::stop_token stop);
+                           std::stop_token stop, bool anotherFollows = false);
     // Whether the console answers what every console knows. If it does, but has left a question before that
     // unanswered, it doesn't know that value, for answers come in order.
     bool isThere(std::chrono::milliseconds timeout, std::stop_token stop);
