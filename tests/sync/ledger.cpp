@@ -221,3 +221,17 @@ TEST_F(Proven, LeavesTheProcessorAloneOnTheFastestCable) {
     for (int i = 0; i < 1000; ++i) compareNext(100us);
     EXPECT_GT(now, start + 40s);
 }
+
+// A scene was replaced at the console in a break. Those that were found there since then are still common.
+TEST_F(Proven, DoubtsOnlyTheEntriesThatAreStillToBeLookedAt) {
+    constexpr RecordNumber found{0, 6}, toCome{0, 7};
+    for (const RecordNumber& each : {found, toCome})
+        ledger.provenEntry(each, ledger.newestTouch(), 20'000, now);
+    ledger.openAll(now);
+    ledger.provenEntry(found, ledger.newestTouch(), 20'000, now);
+    ledger.doubtEntries(entry, now);
+    EXPECT_TRUE(isCommon(ledger.bondOf(found)));
+    EXPECT_FALSE(isCommon(ledger.bondOf(toCome)));
+    ledger.doubtEntries(found, now); // that is another one now, and nobody knows since when
+    EXPECT_FALSE(isCommon(ledger.bondOf(found)));
+}

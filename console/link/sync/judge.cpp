@@ -505,7 +505,7 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
         const bool isNews = by != Hand::Here && by != Hand::File && !ledger.isNamed(entry);
         if (isNews) api.recordsOvertaken(kind, {number, number});
         const EntryDifference found = differenceOf(entry, theirs);
-        if (isStrange(found)) ledger.doubtEntries(Clock::now());
+        if (isStrange(found)) ledger.doubtEntries(entry, Clock::now());
         if (ruleOn(found, agreement.stands()) == Ruling::Take) {
             const Agreement::Acting taken(agreement, Hand::Taken);
             const auto ours = records.read(kind, number);

@@ -128,9 +128,11 @@ void Ledger::interrupted(Time now) {
     failing.clear();
 }
 
-void Ledger::doubtEntries(Time now) {
-    openAll(now);
+void Ledger::doubtEntries(const RecordNumber& strange, Time now) {
+    const bool isAmidLook = isOpen(strange) && !isTouched(strange);
+    if (!isAmidLook) openAll(now);
     for (auto& [item, state] : items) {
+        if (!state.open) continue; // proven since the look began
         if (follows(state.bond) && state.bond != Bond::Posted) state.bond = Bond::Unknown;
         state.bondOfReplaced = Bond::Unknown;
         state.seenThere.reset();
