@@ -245,6 +245,7 @@ private:
         }
         const double time = story.now();
         const int now = valueHere(control);
+        const int heldBefore = control.work && turned ? control.work->held : 0; // they go on together
         withTwin(control, [&](Control& each) {
             // A turn must not bring the console's value to the one here, but for a linked one. If it has to
             // wait, it goes on from there.
@@ -254,7 +255,7 @@ private:
             each.work.reset();
         });
         if (control.isWork && isNew && !isFetching)
-            control.work = {time, now, isDone ? 0 : turned ? turned : to - now, !is(Online::Answers)};
+            control.work = {time, now, isDone ? 0 : turned ? heldBefore + turned : to - now, !is(Online::Answers)};
     }
     void turn(Control& control, int notches) {
         const int by = below(2) ? control.notch : -control.notch;
