@@ -141,6 +141,7 @@ void LibraryLink::followStore(const Heard& h) {
     // One that was taken back here meanwhile may have cost this store there, and not the one that was meant.
     const bool isSafe = api.agreement().hasHeard(storeTakenBack);
     const auto store = [&] {
+        if (api.movingFaders().isUnheard()) return cannotRepeat(); // there, the recall from here comes after it
         const int result = h.library->Store(h.live.part, h.live.channel, h.entry, kinds);
         for (const auto& [part, told] : titlesTold)
             if (isDone(result) && part.instance == h.kind && api.agreement().valueHere(part) == told.here)

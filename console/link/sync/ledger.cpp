@@ -56,8 +56,8 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
     open(item, by, now);
     State& state = items[item];
     if (wasEmpty) state.seenThere = SeenThere();
-    if (const auto* const address = std::get_if<ParamAddress>(&item); address && !state.lasts)
-        state.within = partWith(*address);
+    const auto* const address = std::get_if<ParamAddress>(&item);
+    if (!state.lasts && !isEntry(item)) state.within = address ? partWith(*address) : kMix;
     state.touchedAt = now;
     if (by == Hand::Taken) return;
     state.attempts = state.looks = 0;
@@ -259,7 +259,8 @@ void Ledger::judgeLater(const SharedItem& item, Time now) {
 void Ledger::answered(const SharedItem& item) {
     failing.erase(item);
     // The value was asked for ahead of its record. If it is still open, it comes with that.
-    if (const auto found = items.find(item); found != items.end() && found->second.within)
+    if (const auto found = items.find(item);
+        found != items.end() && found->second.within && std::holds_alternative<ParamAddress>(item))
         found->second.urgent = false;
 }
 
