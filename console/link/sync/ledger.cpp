@@ -80,8 +80,10 @@ void Ledger::overtake(const SharedItem& item, Hand by) {
 
 void Ledger::replace(const RecordNumber& record, Time now, std::optional<RecordNumber> recalled) {
     // What a recall spares is from before it, which must be known.
-    const bool wasSeen = !replaced.contains(record) || recalledUnseen;
-    if (record == kMix) recalledUnseen = recalled && wasSeen && isOpen(*recalled) ? recalled : std::nullopt;
+    if (record == kMix) {
+        sparedIsKnown = !replaced.contains(record) || (recalledUnseen && sparedIsKnown);
+        recalledUnseen = recalled && isOpen(*recalled) ? recalled : std::nullopt;
+    }
     for (auto item = items.begin(); item != items.end();) {
         const auto& wish = item->second.wanted; // has to be told of if it got lost before that
         const bool goes = item->second.within == SharedItem(record) && !(wish && wish->touch == kNeverHeard);
@@ -97,7 +99,7 @@ void Ledger::replace(const RecordNumber& record, Time now, std::optional<RecordN
 bool Ledger::sawRecalled(const RecordNumber& scene, bool isSame) {
     if (scene != recalledUnseen) return false;
     recalledUnseen.reset();
-    if (isSame && replaced.erase(kMix)) items.at(kMix).urgent = false;
+    if (isSame && sparedIsKnown && replaced.erase(kMix)) items.at(kMix).urgent = false;
     return isSame;
 }
 

@@ -241,6 +241,7 @@ private:
     bool suspicious = false;
     std::set<RecordNumber> replaced;
     std::optional<RecordNumber> recalledUnseen; // scene from which the mix was, on both sides
+    bool sparedIsKnown = true;                  // by that recall
     std::optional<RecordNumber> alone;
     unsigned newest = 0; // number
     struct Change {
