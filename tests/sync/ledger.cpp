@@ -142,6 +142,26 @@ TEST_F(Proven, LooksAtSomeScenesBeforeTheMixThatBothHaveRecalled) {
 
 // While it arrives by a slow cable, the console's faders stand still here. By a fast one nobody notices. What
 // only may have followed, as from each cue, moves no fader.
+TEST_F(Proven, LooksAtTheRecalledSceneBeforeAMixThatWasNeverSeen) {
+    ledger.open(entry, Hand::Nobody, now);
+    ledger.replace(kMix, now);
+    ledger.replace(kMix, now, entry);
+    now += 1h;
+    EXPECT_EQ(compareNext(), SharedItem(entry));
+    EXPECT_TRUE(ledger.sawRecalled(entry, true));
+    EXPECT_TRUE(ledger.awaited().contains(kMix)) << "what the recall has spared isn't known";
+}
+
+// The console's user has recalled another one each time that it was looked at.
+TEST_F(Proven, NamesAPresetOnlyUntilTheMixIsTheSame) {
+    const RecordNumber preset{kInputEQLibrary, kMix.second};
+    ledger.replace(preset, now);
+    ledger.name(preset, ledger.newestTouch(), now);
+    EXPECT_FALSE(ledger.mixAgrees());
+    ledger.proven(kMix, ledger.newestTouch(), now);
+    EXPECT_TRUE(ledger.mixAgrees());
+}
+
 TEST_F(Proven, LetsALongRecordWaitForHandsToRest) {
     const struct {
         Hand by;

@@ -276,6 +276,8 @@ TEST(StoredScenes, WhatTheConsolesUserReplacesByAnotherIsNamed) {
          "Scene 2 \"Waltz\", Scene 3 \"Tango\", Scene 4, Scene 1 \"First\""},
         {"which was a move", [&] { there("LibIns__", 0, 9); },
          "Scene 2 \"Waltz\", Scene 3 \"Tango\", Scene 4"},
+        {"all is fetched", [&] { EXPECT_EQ(desk.synchronise(false), S_OK); },
+         "Scene 2 \"Waltz\", Scene 3 \"Tango\", Scene 4"},
     };
     for (const auto& [what, act, told] : steps) {
         SCOPED_TRACE(what);
@@ -283,6 +285,18 @@ TEST(StoredScenes, WhatTheConsolesUserReplacesByAnotherIsNamed) {
         const std::string names = told;
         EXPECT_EQ(desk.line("notice"), names.empty() ? "" : "Replaced or removed at the console: " + names);
     }
+}
+
+TEST(StoredScenes, AStoreThatARecallFromHereHasCrossedIsFetched) {
+    Evening desk;
+    desk.share({{1, 100}, {3, 300}});
+    desk.console.setDelay(200ms);
+    desk.storeThere(3, 333);
+    desk.act([](CLibraryBase& scenes) { scenes.Recall(0, 0, 1, Change::All); });
+    eventually([&] { return desk.here().at(3) != 300; }, 5000);
+    EXPECT_EQ(desk.here().at(3), 333);
+    desk.console.setDelay(0ms);
+    desk.quiet();
 }
 
 TEST(StoredScenes, WhatAStoreFromHereReplacesBeforeItWasHeardOfIsNamed) {

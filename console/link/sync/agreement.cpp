@@ -667,7 +667,7 @@ Agreement::Transfer::Transfer(Agreement& agreement, bool partial, bool withLibra
             agreement.api.image().marks.replaced(Marks::ofEntries(library), 0,
                                                  LibraryDesc[std::size_t(library)].lastEntry);
         agreement.happened(withLibraries ? LinkEvent::TransferOfAll : LinkEvent::TransferOfMix);
-        withLibraries ? agreement.changes.forget() : agreement.changes.forgetMix();
+        agreement.changes.forgetMix();
         if (!upload) agreement.api.document().DSL_keepOlderFile();
         if (!upload && withLibraries) agreement.api.document().tellLacking({}); // the next save has them
         // From now on both share the one mix that there is online.
