@@ -30,6 +30,7 @@ namespace {
 
 constexpr double soon = 40, // seconds that an act may take over a MIDI cable
     ages = 90,              // without any sign of going on
+    stands = 120,           // that the line tells which scenes she has removed
     compared = 190,         // until the scenes are, as the manual says
     fetched = 30;           // until the mix of another scene is: no scene is compared meanwhile
 constexpr int mixFader = 42;
@@ -135,7 +136,7 @@ private:
         if (isUndone && (stored.contains(mix) || timesGone.at(mix) > 1)) return true;
         return std::ranges::any_of(told, [&](const Told& each) {
             const bool isInTime = each.isLine
-                                      ? std::abs(each.at - scene.gone) < ages
+                                      ? each.at > scene.gone - stands && each.at < scene.gone + ages
                                       : scene.gone > each.at - 1 && (isUndone || scene.gone < each.until);
             return isInTime && names(each, scene);
         });
