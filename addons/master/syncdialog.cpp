@@ -376,10 +376,10 @@ QString AskUser2Sync::consequence() const {
     if (comesAnyway()) return comingTo(*memory());
     const bool sends = toConsole->isChecked(), withLibraries = libraries->isChecked();
     QStringList told;
-    if (!news.isEmpty()) told << news;
-    if (!consoleAnswers(*memory()))
-        told << "No answer from the console.";
-    else if (okRests && news.isEmpty())
+    if (!consoleAnswers(*memory())) told << "No answer from the console.";
+    if (!news.isEmpty())
+        told << news;
+    else if (okRests && consoleAnswers(*memory()))
         told << "Looking at the console once more.";
     // Without what leads to this question.
     if (QString why = memory()->MAPI_qself()->property("difference").toString().section(": ", 0, 0);

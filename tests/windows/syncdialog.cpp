@@ -449,7 +449,7 @@ TEST_F(SyncDialog, DoesNothingOnceTheConsoleHasGoneAfterOk) {
         for (const unsigned online : {0u, 0u, unsigned(Online::Answers)}) {
             link.MAPI_setOnline(online);
             QMetaObject::invokeMethod(dialog.get(), "handle_onlineChanged", Q_ARG(bool, false));
-            EXPECT_TRUE(dialog->findChild<QLabel*>("replaced_item")->text().startsWith("Nothing was done"));
+            EXPECT_TRUE(dialog->findChild<QLabel*>("replaced_item")->text().contains("Nothing was done"));
         }
         link.takesLong = false;
         EXPECT_FALSE(eventually([&] { return !question.isVisible(); }, 50));
