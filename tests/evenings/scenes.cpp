@@ -32,7 +32,8 @@ constexpr double soon = 40, // seconds that an act may take over a MIDI cable
     ages = 90,              // without any sign of going on
     stands = 120,           // that the line tells which scenes she has removed
     compared = 190,         // until the scenes are, as the manual says
-    fetched = 30;           // until the mix of another scene is: no scene is compared meanwhile
+    fetched = 30,           // until the mix of another scene is: no scene is compared meanwhile
+    cue = 4;                // of the cable's time, to see where the faders go
 constexpr int mixFader = 42;
 
 double pauseOf(Chance& user) {
@@ -295,7 +296,7 @@ private:
         const bool isSame = theirs.contains(scene) && ours.contains(scene) &&
                             ours.at(scene).record == theirs.at(scene).record;
         const double since = std::max(std::exchange(lastCue, story.now()), calmSince);
-        calmSince += std::max(0., std::min(story.now(), another + fetched) - since);
+        calmSince += std::max(0., std::min(story.now(), another + fetched) - since) + cue;
         story.say("he recalls %d (%s for %.0f s)", scene, isSame ? "the same on both sides" : "another there",
                   story.now() - calmSince);
         level = 0;
@@ -317,10 +318,13 @@ private:
     }
     void renameHere(int scene) {
         story.say("he renames %d", scene);
+        const Scenes before = here();
+        const QString title = QString("R%1").arg(++count);
         choose(scene);
         key(Qt::Key_F2);
-        type(QString("R%1").arg(++count));
-        look(); // she may replace it at once
+        type(title);
+        // She may have removed it at once.
+        if (before.contains(scene)) known[before.at(scene).mix].places.emplace(scene, title);
     }
     void pasteHere(int scene) {
         const int to = 1 + his.below(places);
@@ -700,6 +704,7 @@ private:
     void comeToRest() {
         isPlaying = false;
         story.say("the end");
+        if (!isOn) pass(15); // no console starts up sooner
         plugAll();
         waitForRest();
         pass(20);
