@@ -361,7 +361,9 @@ void LibraryLink::tellGone(const RecordNumber& entry, const std::optional<QStrin
     if (now) api.agreement().changeNotice().isBack(entry, *now);
     const bool isUntouched =
         place == number && marks.contentsAt(space, number) == before.contentsAt(space, number);
-    const bool isNewer = title && title->isEmpty() ? wasCurrent : now == title;
+    const int cameFrom = before.placeOf(space, marks.at(space, number));
+    const bool isNewer = (cameFrom < 0 || cameFrom == number) &&
+                         (title && title->isEmpty() ? wasCurrent : now == title);
     if (title && !isUntouched && !isNewer && (place < 0 || place == number))
         api.agreement().goneThere(entry, *title);
 }
