@@ -86,7 +86,12 @@ QString warningOf(const Places& places, EntryAct act) {
 bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, bool wanted,
                      const std::function<Places()>& places, const std::function<MixThere()>& mix) {
     const QPointer<QWidget> alive(parent);
-    Places shown = places();
+    const auto look = [&] {
+        Places all = places();
+        for (LibraryPlace& each : all) each.unsure |= each.newThere && act != EntryAct::Recall;
+        return all;
+    };
+    Places shown = look();
     MixThere sounding = mix();
     const bool isStore = act == EntryAct::Store || act == EntryAct::StoreMix;
     const auto isMixUnsure = [&] { return isStore && sounding.unsure; };
@@ -113,7 +118,7 @@ bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, boo
         text.removeAll(QString());
         if (!UserDialogs::current().confirm(parent, "Confirmation", text.join("\n\n")) || !alive)
             return false;
-        const Places seen = std::exchange(shown, places());
+        const Places seen = std::exchange(shown, look());
         if (shown.empty() && !seen.empty()) {
             UserDialogs::current().fail(parent, "TALVO V2", kEntryIsGone);
             return false;

@@ -13,9 +13,10 @@ struct LibraryPlace {
     int number = 0;
     QByteArray record; // empty: so is the place
     QString title;
-    bool unsure = false;  // the console may hold another entry there
-    bool missing = false; // but is known to hold none
-    QString titleThere;   // or another one of this title, else null
+    bool unsure = false;   // the console may hold another entry there
+    bool missing = false;  // but is known to hold none
+    QString titleThere;    // or another one of this title, else null
+    bool newThere = false; // or may have got one since that was seen. RECALL would only show it
 };
 
 // The live values that an act stores, or recalls into.

@@ -51,6 +51,7 @@ public:
     bool isUnsure() const override { return is("lib_unsure"); }
     bool isMissing() const override { return is("lib_missing"); }
     QString titleThere() const override { return value("lib_title_there").toString(); }
+    bool isNewThere() const override { return is("lib_new_there"); }
     int undoneEntries() const override { return value("lib_undo_entries").toInt(); }
     QString undoText() const override { return value("lib_undo_text").toString(); }
 

@@ -197,7 +197,8 @@ std::optional<Held> MasterEditor::chosenScene(EntryAct act, int preference, cons
         if (!now) return {};
         return {{now->property("lib_index_buffer").toInt(), now->property("lib_buffer").toByteArray(),
                  now->property("lib_title").toString(), now->property("lib_unsure").toBool(),
-                 now->property("lib_missing").toBool(), now->property("lib_title_there").toString()}};
+                 now->property("lib_missing").toBool(), now->property("lib_title_there").toString(),
+                 now->property("lib_new_there").toBool()}};
     };
     const auto holdsData = [](const LibraryPlace& each) { return !each.record.isEmpty(); };
     const bool wanted = (preferences && preferences->PQ_get(preference).toInt()) ||

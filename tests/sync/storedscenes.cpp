@@ -287,6 +287,38 @@ TEST(StoredScenes, WhatTheConsolesUserReplacesByAnotherIsNamed) {
     }
 }
 
+// Until a place has been compared, whoever replaces what it holds is asked, be it empty here.
+TEST(StoredScenes, AnyPlaceMayHoldANewOneOnceAMessageIsLost) {
+    Evening desk;
+    desk.share({{1, 100}});
+    const auto areNewThere = [&] {
+        return desk.entry(1).property("lib_new_there").toBool() &&
+               desk.entry(5).property("lib_new_there").toBool();
+    };
+    EXPECT_FALSE(areNewThere());
+    {
+        const Comparer::Pause pause(desk.api->agreement().comparer());
+        desk.api->agreement().messageLost();
+        EXPECT_TRUE(areNewThere());
+    }
+    desk.quiet();
+    EXPECT_FALSE(areNewThere());
+}
+
+TEST(StoredScenes, AStoreThatGotLostIsNoticedAlongWithTheRecallAfterIt) {
+    Evening desk;
+    desk.share({{1, 100}, {2, 200}});
+    desk.console.command("LibRcl__", "SCENE___", {2, kLiveRecords});
+    desk.quiet();
+    desk.console.meanwhile([&] {
+        Evening::fill(desk.store.memory(), {{2, 222}});
+        desk.store.memory().library(0)->Recall(0, 0, 1, Change::None);
+    });
+    desk.act([&](CLibraryBase&) { desk.api->agreement().compare(std::array{kSounding}); });
+    desk.quiet();
+    EXPECT_EQ(desk.line(), "Scene 2");
+}
+
 TEST(StoredScenes, AStoreThatARecallFromHereHasCrossedIsFetched) {
     Evening desk;
     desk.share({{1, 100}, {3, 300}});
@@ -408,6 +440,20 @@ TEST(StoredScenes, OneThatIsGoneAmongScenesThatWereMovedThereIsNamed) {
     desk.console.command("LibPst__", "SCENE___", {0, 0, 2});
     desk.quiet();
     EXPECT_EQ(desk.line("notice"), "Replaced or removed at the console: Scene 4 \"Tango\"");
+}
+
+TEST(StoredScenes, OneThatIsCutIsNamedThoughAnotherOfItsTitleFollows) {
+    Evening desk;
+    desk.fillThere({{1, 100}, {2, 200}});
+    desk.console.meanwhile([&] {
+        for (const int number : {1, 2})
+            desk.store.memory().library(0)->SetEntryTitle(number, "Song", Change::None);
+    });
+    EXPECT_EQ(desk.synchronise(false), S_OK);
+    desk.quiet();
+    desk.console.command("LibCut__", "SCENE___", {1, 0, 0});
+    desk.quiet();
+    EXPECT_EQ(desk.line("notice"), "Replaced or removed at the console: Scene 1 \"Song\"");
 }
 
 // Taking back a store brings back the console's own scene there, and another one here.

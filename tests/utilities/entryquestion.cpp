@@ -40,7 +40,7 @@ TEST(EntryQuestion, TellsWhatTheConsoleIsKnownToHoldFromWhatItMayHold) {
     const LibraryPlace same{.number = 5, .record = "Ours"}, unknown{.number = 6, .unsure = true},
         another{.number = 7, .unsure = true, .titleThere = "Segen  "},
         untitled{.number = 8, .unsure = true, .titleThere = ""},
-        none{.number = 9, .unsure = true, .missing = true};
+        none{.number = 9, .unsure = true, .missing = true}, replaced{.number = 5, .newThere = true};
     const struct {
         EntryAct act;
         std::vector<LibraryPlace> places;
@@ -49,6 +49,10 @@ TEST(EntryQuestion, TellsWhatTheConsoleIsKnownToHoldFromWhatItMayHold) {
         {EntryAct::Recall, {same}, nullptr},
         {EntryAct::Change, {same, none}, nullptr},
         {EntryAct::Recall, {unknown}, "The console may hold another entry there."},
+        {EntryAct::Recall, {replaced}, nullptr},
+        {EntryAct::Store,
+         {replaced},
+         "The console may hold another entry there. UNDO wouldn't bring that back."},
         {EntryAct::Recall,
          {another},
          "The console holds another entry there, \"Segen\". That one is recalled."},

@@ -18,6 +18,11 @@ bool CCorvanLibInfoBase::lib_unsure() const {
     return !accessor->IsFileAccessor() && api.libraryLink().isUnsure(accessor->kind, entry);
 }
 
+bool CCorvanLibInfoBase::lib_new_there() const {
+    const ApiLocker lock(api.mutex());
+    return !accessor->IsFileAccessor() && api.libraryLink().mayBeNewThere(accessor->kind, entry);
+}
+
 bool CCorvanLibInfoBase::lib_missing() const {
     const ApiLocker lock(api.mutex());
     return lib_unsure() && api.agreement().isMissingThere({accessor->kind, entry});

@@ -23,6 +23,8 @@ class CCorvanLibInfoBase : public QObject {
     Q_PROPERTY(bool lib_valid READ lib_valid)
     Q_PROPERTY(bool lib_unsure READ lib_unsure)   // the console may hold another entry under this number
     Q_PROPERTY(bool lib_missing READ lib_missing) // or is known to hold none
+    // Or may have got another one since that was seen, as something from there was lost.
+    Q_PROPERTY(bool lib_new_there READ lib_new_there)
     // Or another one of this title, else null. It is empty until that one has been seen.
     Q_PROPERTY(QString lib_title_there READ lib_title_there)
     // Of what sounds, if this is the current entry: the console may have recalled another one.
@@ -85,6 +87,7 @@ public:
     bool lib_valid() const { return read(&ILibAccessor::CheckEntryReadable); }
     bool lib_unsure() const;
     bool lib_missing() const;
+    bool lib_new_there() const;
     QString lib_title_there() const;
     QString lib_live_title() const;
     QDateTime lib_data_time() const { return read(&ILibAccessor::GetDateTime); }

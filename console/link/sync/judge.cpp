@@ -352,9 +352,10 @@ std::vector<Judge::Lost> Judge::lostHere(const SharedItem& item,
     return all;
 }
 
-// The message of a recall got lost, here or there, so the whole mix may be another one. What was done here at
+// The message of a recall got lost, here or there, so the whole mix may be another one. What else was done at
 // that time may have got lost as well.
 void Judge::missedRecall(Console from) {
+    ledger.openAll(Clock::now());
     ledger.doubtWishes();
     api.mixOvertaken();
     api.image().marks.replaced(Marks::ofEntries(kSceneLibrary), kLiveMark, kLiveMark);

@@ -158,7 +158,7 @@ void Ledger::startAnew(Time now, bool withLibraries) {
         item->second.by = Hand::Nobody;
         item->second.attempts = 0;
         item->second.wanted.reset();
-        if (withLibraries) item->second.bond = Bond::Unknown;
+        if (withLibraries) item->second.bond = Bond::Unknown, item->second.seenThere.reset();
         const bool goes = isEntry(item->first) ? withLibraries : !item->second.lasts;
         item = goes ? forget(item) : std::next(item);
     }
@@ -198,6 +198,8 @@ void Ledger::proven(const SharedItem& item, unsigned asked, Time now) {
         State& state = items[item];
         state.attempts = 0;
         state.bond = Bond::Common;
+        if (const auto* const record = std::get_if<RecordNumber>(&item); record && record->second == kUsage)
+            state.seenThere = SeenThere(); // all places that are empty
         namedLike(item).erase(item);
         if (!state.lasts) items.erase(item);
     }
@@ -327,7 +329,7 @@ void Ledger::seeThere(const RecordNumber& entry, const SeenThere& what) {
 }
 
 std::optional<Ledger::SeenThere> Ledger::seenThere(const RecordNumber& entry) const {
-    const auto found = items.find(entry);
+    const auto found = items.find(contains(entry) ? entry : RecordNumber{entry.first, kUsage});
     return found == items.end() ? std::nullopt : found->second.seenThere;
 }
 

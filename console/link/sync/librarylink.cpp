@@ -240,6 +240,10 @@ bool LibraryLink::isUnsure(int kind, int entry) const {
     return api.fullyOnline() && !isPending(kind, entry) && !api.agreement().isCommon({kind, entry});
 }
 
+bool LibraryLink::mayBeNewThere(int kind, int entry) const {
+    return api.fullyOnline() && !isPending(kind, entry) && api.agreement().mayBeNewThere({kind, entry});
+}
+
 bool LibraryLink::isLastStoreThere(int kind, int entry) const {
     const bool isIt = kind == kSceneLibrary && lastStore && lastStore->contains(entry);
     return isIt && lastStore->count() == 1 && !isPending(kind, entry) && !isOnItsWayTo(kind, entry);

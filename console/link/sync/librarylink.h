@@ -64,6 +64,8 @@ public:
     // Whether a command for this number might meet another entry at the console than the one here. One
     // that is pending goes ahead of it.
     bool isUnsure(int kind, int entry) const;
+    // Or may have got one that nobody here has heard of, as something was lost.
+    bool mayBeNewThere(int kind, int entry) const;
 
     // Entries that have come from a file are gathered and then sent, with the user's consent.
     bool hasPending() const { return !pending.isEmpty(); }

@@ -51,6 +51,7 @@ public:
     virtual bool isUnsure() const { return false; }   // the console may hold another one under its number
     virtual bool isMissing() const { return false; }  // or is known to hold none
     virtual QString titleThere() const { return {}; } // or another one of this title, else null
+    virtual bool isNewThere() const { return false; } // or may have got one since that was seen
 
     // The row's cells
     virtual bool columnHasText(int realColumn, int selected) const = 0;
