@@ -169,8 +169,13 @@ void Agreement::messageLost() {
 }
 
 void Agreement::wasNotHeard() {
-    if (const auto act = ledger.unheardWish(asking.missesAnswer() ? 0 : heardTouch))
-        part(QStringLiteral("%1 may have been changed without the console").arg(nameOf(*act)));
+    const auto acts = ledger.unheardWishes(asking.missesAnswer() ? 0 : heardTouch);
+    if (acts.empty()) return;
+    // A move of the console's user from before that may have come late, and taken back what was done here.
+    for (const ParamAddress& each : acts)
+        if (ownerOf(each) == Owner::Both && valueHere(each) != ledger.wanted(each)->value)
+            changes.lost("of " + nameOf(each));
+    part(QStringLiteral("%1 may have been changed without the console").arg(nameOf(acts.back())));
 }
 
 // The console tells only once that a select key was let go, and a recall spares the channels whose keys are

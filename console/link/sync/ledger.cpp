@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <ranges>
 
 using std::chrono::duration_cast;
 
@@ -397,13 +398,13 @@ std::optional<Ledger::Wish> Ledger::wanted(const SharedItem& item) const {
     return found == items.end() ? std::nullopt : found->second.wanted;
 }
 
-std::optional<SharedItem> Ledger::unheardWish(unsigned asked) const {
-    const auto touchOf = [](const auto& each) {
-        const auto& wish = each.second.wanted;
-        return wish && !wish->isRecalled ? wish->touch : 0;
-    };
-    const auto newest = std::ranges::max_element(items, {}, touchOf);
-    return touchOf(*newest) > asked ? std::optional(newest->first) : std::nullopt;
+std::vector<ParamAddress> Ledger::unheardWishes(unsigned asked) const {
+    std::multimap<unsigned, ParamAddress> all; // by touch
+    for (const auto& [item, state] : items)
+        if (const auto& wish = state.wanted; wish && !wish->isRecalled && wish->touch > asked)
+            all.emplace(wish->touch, std::get<ParamAddress>(item));
+    const auto wishes = std::views::values(all);
+    return {wishes.begin(), wishes.end()};
 }
 
 void Ledger::doubtWishes() {

@@ -46,9 +46,9 @@ public:
     };
     void want(const ParamAddress& address, int value);
     std::optional<Wish> wanted(const SharedItem& item) const;
-    // The newest of which the console may not have heard, after it has answered a question with so many
-    // touches before it.
-    std::optional<SharedItem> unheardWish(unsigned asked) const;
+    // Those of which the console may not have heard, after it has answered a question with so many touches
+    // before it. The newest comes last.
+    std::vector<ParamAddress> unheardWishes(unsigned asked) const;
     void doubtWishes(); // something got lost
     // The console's user has given the channels other numbers, before or after it was told. Whoever has just
     // lost a value to another place is answered first.
