@@ -62,7 +62,7 @@ public:
     // Returns once nothing more is under way between the two, and nothing left to compare. Questions that are
     // only asked again never end.
     void quiet() {
-        const QDeadlineTimer end(std::chrono::minutes(1));
+        const QDeadlineTimer end(std::chrono::minutes(2)); // a slow cable takes one
         for (int still = 0; still < 3;) {
             const int before = console.changesHeard();
             for (int element = 0; element < api->MAPI_numElements(nullptr); ++element)
@@ -75,7 +75,7 @@ public:
             if (!still && busy.empty()) busy = "the editor still sends changes";
             if (busy.empty() || !end.hasExpired()) continue;
             const QList<QByteArray> heard = console.messages();
-            ADD_FAILURE() << "After a minute, " << busy << "; the console has heard " << heard.size()
+            ADD_FAILURE() << "After two minutes, " << busy << "; the console has heard " << heard.size()
                           << " messages, last " << heard.value(heard.size() - 1).toHex(' ').toStdString();
             return;
         }

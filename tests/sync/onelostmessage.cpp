@@ -78,13 +78,13 @@ TEST(OneLostMessage, ALostPacketPartsNobodyAfterARecall) {
     EXPECT_FALSE(desk.isApart()) << desk.line();
 }
 
-// A question gets lost, and a move of the console's user after it. His next one looks like the answer.
+// Two questions get lost, and a move of the console's user after them. His next one looks like an answer.
 TEST(OneLostMessage, AMoveIsntTheAnswerToAQuestionThatGotLost) {
     constexpr wire::Address moved{kInputFader, kFader, 3}, lost{kInputFader, kFader, 30};
     Night desk;
     desk.port.overhear([&, done = false](const QByteArray& message) mutable {
         if (wire::askedValue(message) != moved || std::exchange(done, true)) return;
-        desk.console.setHearingFault(SimConsole::Fault::Drop, 1);
+        desk.console.setHearingFault(SimConsole::Fault::Drop, 2);
         desk.console.setFault(SimConsole::Fault::Drop, 1);
         desk.console.edit(lost, 222);
         desk.console.edit(moved, 444);
