@@ -627,6 +627,19 @@ TEST(Return, WorkWithoutTheConsolePartsTheTwoAtOnce) {
     }
 }
 
+// It was told late, and nothing from here gets there any more.
+TEST(Return, WorkThatAnEarlierMoveThereHasTakenBackIsNamedWhenTheTwoPart) {
+    Show show;
+    show.toConsole.cut(1h);
+    show.set(kInputFader, kFader, 3, 601);
+    show.awaitOutbox();
+    show.console.edit({kInputFader, kFader, 3}, 300);
+    EXPECT_TRUE(eventually([&] { return show.value(kInputFader, kFader, 3) == 300; }));
+    show.api->switchOnline(0, Online::Answers);
+    EXPECT_TRUE(show.is(Online::Apart));
+    EXPECT_EQ(show.line("notice"), "The change of CH 4 Fader didn't get to the console");
+}
+
 // The line has been dead for a moment.
 TEST(Return, WorkThatTheConsoleHasNotHeardOfPartsTheTwo) {
     constexpr int equalizers = 5, preset = 1;
