@@ -254,8 +254,9 @@ private:
             each.here = valueHere(each);
             each.work.reset();
         });
+        const int waits = turned ? heldBefore + turned : to - now;
         if (control.isWork && isNew && !isFetching)
-            control.work = {time, now, isDone ? 0 : turned ? heldBefore + turned : to - now, !is(Online::Answers)};
+            control.work = {time, now, isDone ? 0 : waits, !is(Online::Answers)};
     }
     void turn(Control& control, int notches) {
         const int by = below(2) ? control.notch : -control.notch;
@@ -622,7 +623,6 @@ private:
         isFetching &= !isGreen() && !is(Online::Apart);
         for (Control& each : controls) {
             const int here = valueHere(each), there = console.value(each.at);
-            if (getenv("WATCH") && each.name == getenv("WATCH") && (there != each.there || here != each.here)) story.say("     WATCH here %d -> %d there %d -> %d", each.here, here, each.there, there);
             if (there != each.there) judgeMove(each, there);
             each.here = here;
             each.before.insert(here);

@@ -342,10 +342,12 @@ TEST(HeldTurns, DontGoOnFromWhatGotLostWithAQuestion) {
     stage.awaitOutbox();
     stage.toConsole.cut(0ms);
     const unsigned answered = ask();
-    EXPECT_TRUE(eventually([&] {
-        const MemLocker lock(*stage.api);
-        return stage.api->questions().isOver(answered);
-    }, 30'000));
+    EXPECT_TRUE(eventually(
+        [&] {
+            const MemLocker lock(*stage.api);
+            return stage.api->questions().isOver(answered);
+        },
+        30'000));
     stage.notch(-10);
     EXPECT_TRUE(eventually([&] { return stage.levelThere() != Stage::open; }, 30'000));
     EXPECT_EQ(stage.levelThere(), Stage::open - 10);

@@ -168,7 +168,8 @@ std::optional<int> Comparer::ask(const ParamAddress& address, std::chrono::milli
         expectedBy = Clock::now() + api.times.handsRest + 2 * lastTook;
         waits = true;
     }
-    const Result result = api.requestParameter(address, Questions::By::Comparer, timeout, stop, anotherFollows);
+    const Result result =
+        api.requestParameter(address, Questions::By::Comparer, timeout, stop, anotherFollows);
     const ApiLocker lock(api.mutex());
     waits = false;
     cameToAnEnd(result == S_OK);

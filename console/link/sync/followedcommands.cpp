@@ -141,7 +141,8 @@ void LibraryLink::followStore(const Heard& h) {
     // One that was taken back here meanwhile may have cost this store there, and not the one that was meant.
     const bool isSafe = api.agreement().hasHeard(storeTakenBack);
     const auto store = [&] {
-        if (api.movingFaders().isUnheard()) return cannotRepeat(); // there, the recall from here comes after it
+        if (api.movingFaders().isUnheard())
+            return cannotRepeat(); // there, the recall from here comes after it
         const int result = h.library->Store(h.live.part, h.live.channel, h.entry, kinds);
         for (const auto& [part, told] : titlesTold)
             if (isDone(result) && part.instance == h.kind && api.agreement().valueHere(part) == told.here)
@@ -318,7 +319,8 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
         tellGone(first, title, isRepeated ? titleAt(first) : std::nullopt, marksBefore,
                  first.second == current);
     // The command from here is about to replace what the console's user has just made.
-    if (const auto theirs = titleAt(first); theirs && !moves && isRepeated && isOnItsWayTo(kind, first.second))
+    if (const auto theirs = titleAt(first);
+        theirs && !moves && isRepeated && isOnItsWayTo(kind, first.second))
         agreement.changeNotice().gone(first, *theirs);
     std::map<int, EntryNews> news;
     for (int entry = entries.first; entry <= entries.last; ++entry) {
@@ -362,8 +364,8 @@ void LibraryLink::tellGone(const RecordNumber& entry, const std::optional<QStrin
     const bool isUntouched =
         place == number && marks.contentsAt(space, number) == before.contentsAt(space, number);
     const int cameFrom = before.placeOf(space, marks.at(space, number));
-    const bool isNewer = (cameFrom < 0 || cameFrom == number) &&
-                         (title && title->isEmpty() ? wasCurrent : now == title);
+    const bool isNewer =
+        (cameFrom < 0 || cameFrom == number) && (title && title->isEmpty() ? wasCurrent : now == title);
     if (title && !isUntouched && !isNewer && (place < 0 || place == number))
         api.agreement().goneThere(entry, *title);
 }

@@ -83,8 +83,8 @@ public:
     // all acts here: what differs from them now was changed there. A part of the mix that was asked for by
     // itself comes with the whole, which alone tells whose it is.
     void interrupted(Time now);
-    // The console may hold another show, as this entry tells. None is common until it is proven, but for those
-    // being sent.
+    // The console may hold another show, as this entry tells. None is common until it is proven, but for
+    // those being sent.
     void doubtEntries(const RecordNumber& strange, Time now);
     // Opens the whole mix. What nobody has touched counts as changed by this hand.
     void openMix(Time now, Hand by);
