@@ -630,11 +630,15 @@ TEST(Return, WorkWithoutTheConsolePartsTheTwoAtOnce) {
 // It was told late, and nothing from here gets there any more.
 TEST(Return, WorkThatAnEarlierMoveThereHasTakenBackIsNamedWhenTheTwoPart) {
     Show show;
-    show.toConsole.cut(1h);
-    show.set(kInputFader, kFader, 3, 601);
-    show.awaitOutbox();
-    show.console.edit({kInputFader, kFader, 3}, 300);
-    EXPECT_TRUE(eventually([&] { return show.value(kInputFader, kFader, 3) == 300; }));
+    {
+        const Comparer::Pause noQuestion(
+            show.api->agreement().comparer()); // that the move would seem to answer
+        show.toConsole.cut(1h);
+        show.set(kInputFader, kFader, 3, 601);
+        show.awaitOutbox();
+        show.console.edit({kInputFader, kFader, 3}, 300);
+        EXPECT_TRUE(eventually([&] { return show.value(kInputFader, kFader, 3) == 300; }));
+    }
     show.api->switchOnline(0, Online::Answers);
     EXPECT_TRUE(show.is(Online::Apart));
     EXPECT_EQ(show.line("notice"), "The change of CH 4 Fader didn't get to the console");

@@ -34,7 +34,7 @@ public:
     void judgeValue(const ParamAddress& address, int theirs, unsigned asked);
     void judgeRecord(const RecordNumber& record, std::span<const std::byte> theirs, unsigned asked);
     void judgeUsage(int kind, const UsedEntries& theirs, unsigned asked);
-    void judgeAhead(); // what has come ahead of the mix, if that is all
+    void judgeAhead();  // what has come ahead of the mix, if that is all
     void doubtAhead() { // it only tells whose mix it is
         for (auto& [record, answer] : ahead) answer.asked = 0;
     }
