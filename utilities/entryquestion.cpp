@@ -88,7 +88,11 @@ bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, boo
     const QPointer<QWidget> alive(parent);
     const auto look = [&] {
         Places all = places();
-        for (LibraryPlace& each : all) each.unsure |= each.newThere && act != EntryAct::Recall;
+        for (LibraryPlace& each : all) {
+            if (!each.newThere || act == EntryAct::Recall) continue;
+            each.unsure = true;
+            each.missing = false;
+        }
         return all;
     };
     Places shown = look();

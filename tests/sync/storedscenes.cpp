@@ -303,6 +303,9 @@ TEST(StoredScenes, AnyPlaceMayHoldANewOneOnceAMessageIsLost) {
     }
     desk.quiet();
     EXPECT_FALSE(areNewThere());
+    desk.console.setSilent(true);
+    desk.act([&](CLibraryBase&) { desk.api->questions().ask(); });
+    EXPECT_TRUE(eventually(areNewThere)) << "the console may be telling of one";
 }
 
 TEST(StoredScenes, AStoreThatGotLostIsNoticedAlongWithTheRecallAfterIt) {

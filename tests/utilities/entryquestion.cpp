@@ -40,7 +40,8 @@ TEST(EntryQuestion, TellsWhatTheConsoleIsKnownToHoldFromWhatItMayHold) {
     const LibraryPlace same{.number = 5, .record = "Ours"}, unknown{.number = 6, .unsure = true},
         another{.number = 7, .unsure = true, .titleThere = "Segen  "},
         untitled{.number = 8, .unsure = true, .titleThere = ""},
-        none{.number = 9, .unsure = true, .missing = true}, replaced{.number = 5, .newThere = true};
+        none{.number = 9, .unsure = true, .missing = true}, replaced{.number = 5, .newThere = true},
+        hasCome{.number = 9, .unsure = true, .missing = true, .newThere = true};
     const struct {
         EntryAct act;
         std::vector<LibraryPlace> places;
@@ -52,6 +53,9 @@ TEST(EntryQuestion, TellsWhatTheConsoleIsKnownToHoldFromWhatItMayHold) {
         {EntryAct::Recall, {replaced}, nullptr},
         {EntryAct::Store,
          {replaced},
+         "The console may hold another entry there. UNDO wouldn't bring that back."},
+        {EntryAct::Store,
+         {hasCome},
          "The console may hold another entry there. UNDO wouldn't bring that back."},
         {EntryAct::Recall,
          {another},
