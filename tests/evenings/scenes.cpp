@@ -548,7 +548,7 @@ private:
             taken.places.emplace(number, scene.title);
             taken.isByHer = true;
             const bool isSameTitle = after.contains(number) && after.at(number).title == scene.title;
-            // No line tells of those, nor of what she removes while he fetches all that there is.
+            // No line tells of those, nor of what she removes once he has agreed to fetch all that there is.
             taken.isToTell = isIn(ours, scene.mix) && !isSameTitle && !isFetchingAll();
         }
         calmSince = story.now();
@@ -556,7 +556,7 @@ private:
     }
     bool isFetchingAll() const {
         static const QRegularExpression librariesHere("Replaced here:.* libraries");
-        return isConfirmed && progress && syncTexts.back().contains(librariesHere);
+        return isConfirmed && syncTexts.back().contains(librariesHere);
     }
     void does(const char* command, std::initializer_list<int> operands) {
         console.command(command, "SCENE___", operands);
