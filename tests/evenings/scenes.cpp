@@ -150,6 +150,7 @@ private:
                std::ranges::any_of(scene.places, [&](const auto& place) {
                    const auto& [number, title] = place;
                    return told.text.contains('"' + title + '"') ||
+                          (title.isEmpty() && (told.text + ',').contains(QString("Scene %1,").arg(number))) ||
                           (!told.isLine && told.text.contains(QString::asprintf("#%03d", number)));
                });
     }

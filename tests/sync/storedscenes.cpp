@@ -278,6 +278,9 @@ TEST(StoredScenes, WhatTheConsolesUserReplacesByAnotherIsNamed) {
          "Scene 2 \"Waltz\", Scene 3 \"Tango\", Scene 4"},
         {"all is fetched", [&] { EXPECT_EQ(desk.synchronise(false), S_OK); },
          "Scene 2 \"Waltz\", Scene 3 \"Tango\", Scene 4"},
+        {"another one over his own without one",
+         [&] { there("LibRcl__", 5), there("LibCpy__", 1, 0), there("LibPst__", 0, 5); },
+         "Scene 2 \"Waltz\", Scene 3 \"Tango\", Scene 4, Scene 5"},
     };
     for (const auto& [what, act, told] : steps) {
         SCOPED_TRACE(what);

@@ -364,8 +364,11 @@ void LibraryLink::tellGone(const RecordNumber& entry, const std::optional<QStrin
     const bool isUntouched =
         place == number && marks.contentsAt(space, number) == before.contentsAt(space, number);
     const int cameFrom = before.placeOf(space, marks.at(space, number));
+    const QString current =
+        QString::fromStdString(*api.image().library(entry.first)->GetTitle(kNoEntry)).trimmed();
+    const bool isStoredAgain = wasCurrent && now == current;
     const bool isNewer =
-        (cameFrom < 0 || cameFrom == number) && (title && title->isEmpty() ? wasCurrent : now == title);
+        (cameFrom < 0 || cameFrom == number) && (title && title->isEmpty() ? isStoredAgain : now == title);
     if (title && !isUntouched && !isNewer && (place < 0 || place == number))
         api.agreement().goneThere(entry, *title);
 }
