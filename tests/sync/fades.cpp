@@ -1,3 +1,4 @@
+#include "console/link/movingfaders.h"
 #include "memapi/memproxy.h"
 #include "memapi/undostep.h"
 #include "tests/sync/storm.h"
@@ -62,9 +63,12 @@ struct Fading : Desk {
         console.command("LibStr__", "SCENE___", {4, mix});
         storeWithoutFades(3, nearLow);
     }
-    // Until its fader has left.
+    // Until its fader has left, and the editor knows that: what the console's user does now comes later.
     void awaitStart() {
-        EXPECT_TRUE(eventually([this] { return levelThere() > low; }));
+        EXPECT_TRUE(eventually([this] {
+            const MemLocker lock(*api);
+            return levelThere() > low && !api->movingFaders().isUnheard();
+        }));
     }
     void recallThere(int scene) { console.command("LibRcl__", "SCENE___", {scene, mix}); }
 };

@@ -279,19 +279,21 @@ bool Comparer::isThere(std::chrono::milliseconds timeout, std::stop_token stop) 
 // Asks twice if need be who is there: an answer may have got lost, but an old console doesn't know every
 // value.
 bool Comparer::learn(std::span<const ParamAddress> addresses, std::stop_token stop) {
+    bool there = true;
     std::vector<ParamAddress> open(addresses.begin(), addresses.end());
     const auto isAnswered = [&](const ParamAddress& address) {
-        if (stop.stop_requested() || !(api.MAPI_online() & Online::Wanted)) return false;
+        if (!there || stop.stop_requested() || !(api.MAPI_online() & Online::Wanted)) return false;
         const auto theirs = ask(address, api.times.question, stop);
+        if (!theirs) there = isThere(api.times.question, stop);
         const ApiLocker lock(api.mutex());
         if (theirs && ownerOf(address.module, address.parameter) == Owner::Console)
             agreement.learn(address, *theirs);
         return theirs.has_value();
     };
-    if (!std::erase_if(open, isAnswered)) return false;
+    std::erase_if(open, isAnswered);
     for (const ParamAddress& address : open)
         if (std::ranges::count(SyncLists::identity, address)) isAnswered(address);
-    return true;
+    return there;
 }
 
 // Learns which console it is, and what only that knows. All else is compared later, if at all.
@@ -302,13 +304,8 @@ void Comparer::identify(std::stop_token stop) {
         const ApiLocker lock(api.mutex());
         return api.blocks().count();
     }();
-    bool answered = false;
-    // Without any answer, each of many questions would wait in vain. But an old console doesn't know every
-    // value.
-    if (ask(SyncLists::identity[0], api.times.question, stop) || isThere(api.times.question, stop))
-        for (const std::span<const ParamAddress> list :
-             {std::span(SyncLists::identity), std::span(SyncLists::cards), others})
-            answered |= learn(list, stop);
+    const bool answered =
+        learn(SyncLists::identity, stop) && learn(SyncLists::cards, stop) && learn(others, stop);
     // A console that is starting up or loading has nothing to tell yet. An old one doesn't know the question.
     const auto state = [&](int parameter) {
         if (!answered || stop.stop_requested()) return 0;

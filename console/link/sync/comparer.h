@@ -87,8 +87,8 @@ public:
     // Whether the console answers what every console knows. If it does, but has left a question before that
     // unanswered, it doesn't know that value, for answers come in order.
     bool isThere(std::chrono::milliseconds timeout, std::stop_token stop);
-    // Tells the agreement what only the console knows of these. Returns whether the console has answered at
-    // all.
+    // Tells the agreement what only the console knows of these. Returns whether the console has answered to
+    // the end.
     bool learn(std::span<const ParamAddress> addresses, std::stop_token stop);
 
 private:
