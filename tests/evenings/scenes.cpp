@@ -569,6 +569,8 @@ private:
         if (!isAgain) scene = 1 + hers.below(places);
         const QString title = isAgain ? before.at(scene).title : QString("T%1").arg(count + 1);
         story.say("      she stores %d \"%s\" (mix %d)", scene, qUtf8Printable(title), ++count);
+        const bool isEmpty = console.value({kBackupLibrary, kLibLast, kSceneLibrary}) == 0;
+        if (isEmpty) level = 0; // the mix with which the console came back is a scene of hers from now on
         set({kInputFader, kFader, herFader}, count);
         giveTitle(title, set);
         does("LibStr__", {scene, wholeMix});
