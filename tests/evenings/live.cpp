@@ -10,6 +10,7 @@
 // - LAMP: It isn't green for long, nor says that the mix agrees, while a value differs.
 // - REST: Once all is plugged in and nobody works, both sides soon hold the same, or have parted with a
 // reason.
+#include "memapi/livemark.h"
 #include "tests/equality/hurry.h"
 #include "tests/evenings/evening.h"
 #include "tests/sync/desk.h"
@@ -387,6 +388,7 @@ private:
         story.say("she recalls %d", scene);
         look();
         console.command("LibRcl__", "SCENE___", {scene, wholeMix});
+        recalledThere = story.now();
         for (Control& each : controls) {
             // What was done here amid a long break is no less work because of that.
             const bool stays = each.work && each.work->isInBreak && !is(Online::Answers);
@@ -621,7 +623,14 @@ private:
         if (const QString text = lampText(api.MAPI_online()); std::exchange(lamp, text) != text)
             story.say("   lamp: %s", qUtf8Printable(text));
         isFetching &= !isGreen() && !is(Online::Apart);
+        // Hers has replaced what was done here before it came, though she had pressed the key earlier.
+        const Marks::Mark mix = [this] {
+            const MemLocker lock(api);
+            return desk.api->image().marks.at(Marks::ofEntries(kSceneLibrary), kLiveMark);
+        }();
+        const bool isRecalled = std::exchange(lastMix, mix) != mix && time < recalledThere + 10;
         for (Control& each : controls) {
+            if (isRecalled && each.work && !each.work->isInBreak) each.work.reset();
             const int here = valueHere(each), there = console.value(each.at);
             if (there != each.there) judgeMove(each, there);
             each.here = here;
@@ -743,7 +752,8 @@ private:
     Drag drags[2];
     bool isOn = true, isMoving = false;
     bool isFetching = false; // the console's mix, by his choice: what is done meanwhile goes
-    double chapterBegan = 0, looked = 0, outUntil = 0, emptySince = longAgo;
+    double chapterBegan = 0, looked = 0, outUntil = 0, emptySince = longAgo, recalledThere = longAgo;
+    Marks::Mark lastMix = 0;
 
     struct Line {
         QString text;
