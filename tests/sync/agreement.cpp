@@ -935,6 +935,19 @@ TEST(InAgreement, SaysWhatTheConsoleNeverAnswered) {
     EXPECT_TRUE(eventually(told));
 }
 
+// An old console doesn't know every value. But a cable that comes out amid the first questions is no such
+// console, and nobody waits for each of them.
+TEST(InAgreement, ALineThatDiesAmidTheFirstQuestionsIsNoticedSoon) {
+    Desk desk({.handsRest = 5ms, .question = 300ms, .pulse = 10s});
+    desk.console.setHearingFault(SimConsole::Fault::Drop, 1000, 3);
+    desk.switchOn();
+    desk.console.sayAlive();
+    ASSERT_TRUE(eventually([&] { return desk.api->fullyOnline(); }));
+    const auto asked = std::chrono::steady_clock::now();
+    EXPECT_FALSE(desk.lookAtConsole(IMemAPIxtnd::ItsEntries).entries);
+    EXPECT_LT(std::chrono::steady_clock::now() - asked, 6s);
+}
+
 // The console's moves fill the cable, and each answer waits behind them. That is no outage.
 TEST(InAgreement, StaysWithAConsoleThatHasMuchToTell) {
     Desk desk({.handsRest = 5ms, .question = 1s, .pulse = 5ms, .libraryCommand = 1s});
