@@ -305,7 +305,7 @@ void AskUser2Sync::accept() {
     if (!isLooking) look.reset();
     const unsigned parts =
         (asksForMix ? IMemAPIxtnd::ItsMix : 0u) | (withLibraries ? IMemAPIxtnd::ItsEntries : 0u);
-    const auto goOn = [=, this, named = loss().value_or(LibraryEntries())](const ConsoleContents& seen) {
+    const auto goOn = [=, this, named = named](const ConsoleContents& seen) {
         learn(seen);
         const bool isOld = there.hasMix && !there.entries; // and never says which entries it has
         const bool isAnswered =
@@ -337,6 +337,7 @@ void AskUser2Sync::letOkRest() {
 void AskUser2Sync::showConsequence() {
     if (!memory()) return;
     replaced->setText(consequence());
+    named = loss().value_or(LibraryEntries());
     buttons->button(QDialogButtonBox::Ok)->setEnabled(consoleAnswers(*memory()) && !okRests);
     const bool isHarmless = !toConsole->isChecked() && thereIsAMix();
     buttons->button(isHarmless ? QDialogButtonBox::Ok : QDialogButtonBox::Cancel)->setDefault(true);

@@ -486,6 +486,26 @@ TEST_F(SyncDialog, NamesWhatIsAnotherUnderTheSameNumber) {
     }
 }
 
+// It is known before OK is pressed, but the question hasn't been drawn again since.
+TEST_F(SyncDialog, NamesWhatHasTurnedOutToBeAnotherUnseen) {
+    link.scenes = std::vector<QObject>(2);
+    link.scenes[1].setProperty("lib_valid", true);
+    link.there = {{kSceneLibrary, {1}}};
+    QTimer::singleShot(0, dialog.get(), [&] {
+        auto& question = static_cast<QDialog&>(*dialog);
+        eventually([] { return false; }, 20);
+        link.scenes[1].setProperty("lib_title_there", "Segen");
+        question.accept();
+        EXPECT_TRUE(eventually([&] {
+            const QString text = dialog->findChild<QLabel*>("replaced_item")->text();
+            return text.startsWith("New since OK was pressed: scene #001.");
+        }));
+        question.reject();
+    });
+    face().runModal();
+    EXPECT_EQ(link.runs, 0);
+}
+
 // A break had kept it from being known before.
 TEST_F(SyncDialog, FetchesNothingOverASceneThatTurnsOutToBeAnotherWhileSavingIsOffered) {
     for (const bool isAnother : {false, true}) {
