@@ -338,6 +338,12 @@ void AskUser2Sync::showConsequence() {
     if (!memory()) return;
     replaced->setText(consequence());
     named = loss().value_or(LibraryEntries());
+    if (libraries->isChecked() && there.entries)
+        for (const auto& [library, numbers] : uncompared()) {
+            std::vector<int>& all = named[library];
+            all.insert(all.end(), numbers.begin(), numbers.end());
+            std::ranges::sort(all);
+        }
     buttons->button(QDialogButtonBox::Ok)->setEnabled(consoleAnswers(*memory()) && !okRests);
     const bool isHarmless = !toConsole->isChecked() && thereIsAMix();
     buttons->button(isHarmless ? QDialogButtonBox::Ok : QDialogButtonBox::Cancel)->setDefault(true);

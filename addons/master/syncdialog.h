@@ -78,7 +78,7 @@ private:
     QDialogButtonBox* const buttons;
     ConsoleContents there;                      // as far as it has told since it was there
     std::optional<LibraryEntries> firstEntries; // of these
-    LibraryEntries named;                       // that would be lost, as the question says
+    LibraryEntries named;                       // that go or may go, as the question says
     bool areEntriesOld = false;                 // by what has been heard since
     QString news;                               // since OK was pressed
     // Who waits for a look at the console. Without them its answers are of no interest any more.

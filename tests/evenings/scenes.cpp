@@ -534,7 +534,8 @@ private:
             {&ScenesEvening::undoThere, 7},   {&ScenesEvening::mixThere, 14},
         };
         const Scenes before = there(), ours = here();
-        (this->*hers.one(all))(oneOf(before, hers));
+        const Act act = hers.one(all);
+        (this->*act)(oneOf(before, hers));
         const Scenes after = there();
         Scenes lasting = after; // what he has moved is about to be written over at its old place
         std::erase_if(lasting, [&](const auto& each) {
@@ -549,8 +550,10 @@ private:
             taken.places.emplace(number, scene.title);
             taken.isByHer = true;
             const bool isSameTitle = after.contains(number) && after.at(number).title == scene.title;
-            // No line tells of those, nor of what she removes once he has agreed to fetch all that there is.
-            taken.isToTell = isIn(ours, scene.mix) && !isSameTitle && !isFetchingAll();
+            // No line tells of those, nor of a store of hers that she takes back, nor of what she removes
+            // once he has agreed to fetch all that there is.
+            const bool isHerStore = act == &ScenesEvening::undoThere && storedThere.contains(scene.mix);
+            taken.isToTell = isIn(ours, scene.mix) && !isSameTitle && !isHerStore && !isFetchingAll();
         }
         calmSince = story.now();
         lastState = stateThere();
@@ -573,6 +576,7 @@ private:
         if (isEmpty) level = 0; // the mix with which the console came back is a scene of hers from now on
         set({kInputFader, kFader, herFader}, count);
         giveTitle(title, set);
+        storedThere.insert(count);
         does("LibStr__", {scene, wholeMix});
     }
     void recallThere(int scene) {
@@ -734,6 +738,7 @@ private:
     std::map<int, Known> known; // by mix
     std::map<int, int> timesGone;
     std::map<int, int> stored; // by him: mixes, and where
+    std::set<int> storedThere; // by her
     std::vector<double> undos;
     QByteArray file;          // as he has saved the session last
     int count = 0, level = 0; // of mixFader

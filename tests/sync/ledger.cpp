@@ -152,6 +152,17 @@ TEST_F(Proven, LooksAtTheRecalledSceneBeforeAMixThatWasNeverSeen) {
     EXPECT_TRUE(ledger.awaited().contains(kMix)) << "what the recall has spared isn't known";
 }
 
+// The change may have come there after the recall, and then it is all in which the two differ.
+TEST_F(Proven, KeepsAChangeThatHasCrossedTheRecallOfASceneThatTurnsOutToBeTheSame) {
+    ledger.open(entry, Hand::Nobody, now);
+    ledger.touch(fader, Hand::Here, now);
+    ledger.want(fader, 7);
+    ledger.recalled(kMix, false);
+    ledger.replace(kMix, now, entry);
+    EXPECT_TRUE(ledger.sawRecalled(entry, true));
+    EXPECT_TRUE(ledger.wanted(fader));
+}
+
 // The console's user has recalled another one each time that it was looked at.
 TEST_F(Proven, NamesAPresetOnlyUntilTheMixIsTheSame) {
     const RecordNumber preset{kInputEQLibrary, kMix.second};

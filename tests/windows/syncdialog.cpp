@@ -486,24 +486,31 @@ TEST_F(SyncDialog, NamesWhatIsAnotherUnderTheSameNumber) {
     }
 }
 
-// It is known before OK is pressed, but the question hasn't been drawn again since.
+// It is known before OK is pressed, but the question hasn't been drawn again since. What may have been
+// another by the question is no news.
 TEST_F(SyncDialog, NamesWhatHasTurnedOutToBeAnotherUnseen) {
-    link.scenes = std::vector<QObject>(2);
-    link.scenes[1].setProperty("lib_valid", true);
-    link.there = {{kSceneLibrary, {1}}};
-    QTimer::singleShot(0, dialog.get(), [&] {
-        auto& question = static_cast<QDialog&>(*dialog);
-        eventually([] { return false; }, 20);
-        link.scenes[1].setProperty("lib_title_there", "Segen");
-        question.accept();
-        EXPECT_TRUE(eventually([&] {
-            const QString text = dialog->findChild<QLabel*>("replaced_item")->text();
-            return text.startsWith("New since OK was pressed: scene #001.");
-        }));
-        question.reject();
-    });
-    face().runModal();
-    EXPECT_EQ(link.runs, 0);
+    for (const bool mayDiffer : {false, true}) {
+        link.scenes = std::vector<QObject>(2);
+        link.scenes[1].setProperty("lib_valid", true);
+        link.scenes[1].setProperty("lib_unsure", mayDiffer);
+        link.there = {{kSceneLibrary, {1}}};
+        reopen();
+        QTimer::singleShot(0, dialog.get(), [&] {
+            auto& question = static_cast<QDialog&>(*dialog);
+            const auto says = [&](const char* text) {
+                return dialog->findChild<QLabel*>("replaced_item")->text().contains(text);
+            };
+            EXPECT_EQ(eventually([&] { return says("may differ: scene #001"); }, 20), mayDiffer);
+            link.scenes[1].setProperty("lib_title_there", "Segen");
+            question.accept();
+            EXPECT_TRUE(eventually([&] {
+                return mayDiffer ? !question.isVisible() : says("New since OK was pressed: scene #001.");
+            }));
+            if (question.isVisible()) question.reject();
+        });
+        face().runModal();
+        EXPECT_EQ(link.runs, mayDiffer);
+    }
 }
 
 // A break had kept it from being known before.

@@ -300,9 +300,11 @@ SharedItem Judge::touchedWith(const SharedItem& item, const ValueDifference& eac
 bool Judge::isLostThere(const SharedItem& item, const ValueDifference& each) const {
     const Hand by = ledger.handOn(touchedWith(item, each));
     const auto wish = ledger.wanted(each.address);
-    return (by == Hand::Here || (wish && wish->isRecalled)) && !followsFromActs(each.address) &&
-           !isLiveTitle(each.address) && ownerOf(each.address) == Owner::Both &&
-           !(wish && wish->value == each.theirs);
+    // What a recall has brought there that nobody here has seen may have replaced it.
+    const bool isRecalled =
+        wish && wish->isRecalled && (wish->touch == Ledger::Wish::lost || !ledger.awaited().contains(kMix));
+    return (by == Hand::Here || isRecalled) && !followsFromActs(each.address) && !isLiveTitle(each.address) &&
+           ownerOf(each.address) == Owner::Both && !(wish && wish->value == each.theirs);
 }
 
 // ---- Taking the console's

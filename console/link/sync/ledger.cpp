@@ -15,8 +15,6 @@ constexpr int kScenesFirst = 10;                // times as long as it takes the
 constexpr int kLongestRest = 50;                // times as long as a record takes it waits for hands to rest
 // Faders that travel are elsewhere at each look. Whatever isn't there after so many never rests.
 constexpr int kLooksAtAFade = 20;
-// In place of a touch, once something got lost: no later answer tells that the console has heard of it.
-constexpr unsigned kNeverHeard = std::numeric_limits<unsigned>::max();
 
 Ledger::Time after(Ledger::Time time, Ledger::Duration rest) {
     return time + duration_cast<Ledger::Time::duration>(rest);
@@ -86,8 +84,10 @@ void Ledger::replace(const RecordNumber& record, Time now, std::optional<RecordN
         recalledUnseen = recalled && isOpen(*recalled) ? recalled : std::nullopt;
     }
     for (auto item = items.begin(); item != items.end();) {
-        const auto& wish = item->second.wanted; // has to be told of if it got lost before that
-        const bool goes = item->second.within == SharedItem(record) && !(wish && wish->touch == kNeverHeard);
+        // It has to be told of if it got lost before that, and may have crossed the recall.
+        const auto& wish = item->second.wanted;
+        const bool lasts = wish && (wish->touch == Wish::lost || recalledUnseen);
+        const bool goes = item->second.within == SharedItem(record) && !lasts;
         item = goes ? forget(item) : std::next(item);
     }
     touch(record, Hand::There, now);
@@ -409,7 +409,7 @@ std::vector<ParamAddress> Ledger::unheardWishes(unsigned asked) const {
 
 void Ledger::doubtWishes() {
     for (auto& [item, state] : items)
-        if (state.wanted) state.wanted->touch = kNeverHeard;
+        if (state.wanted) state.wanted->touch = Wish::lost;
 }
 
 void Ledger::renumber(const PlaceOf& placeOf, Time now) {

@@ -5,6 +5,7 @@
 #include "memapi/times.h"
 
 #include <functional>
+#include <limits>
 #include <map>
 #include <set>
 #include <string>
@@ -39,6 +40,7 @@ public:
         // An answer to a question after so many touches tells that the console has heard of it. None does any
         // more once something got lost.
         unsigned touch;
+        static constexpr unsigned lost = std::numeric_limits<unsigned>::max();
         bool hasCrossed = false; // a move of channels
         // At the console, before it heard of the wish or after that. If its value is neither that of the
         // recall nor this one, a later move got lost.
