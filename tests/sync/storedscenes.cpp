@@ -325,6 +325,20 @@ TEST(StoredScenes, AStoreThatGotLostIsNoticedAlongWithTheRecallAfterIt) {
     EXPECT_EQ(desk.line(), "Scene 2");
 }
 
+// What he has moved in between isn't known here yet.
+TEST(StoredScenes, AStoreRightAfterARecallThereIsFetched) {
+    Evening desk;
+    desk.share({{1, 100}, {2, 200}, {5, 500}});
+    {
+        const Comparer::Pause pause(desk.api->agreement().comparer());
+        desk.console.command("LibRcl__", "SCENE___", {2, kLiveRecords});
+        desk.storeThere(5, 555);
+        EXPECT_FALSE(eventually([&] { return desk.here().at(5) != 500; }, 200)) << desk.here().at(5);
+    }
+    desk.quiet();
+    EXPECT_EQ(desk.here().at(5), 555);
+}
+
 TEST(StoredScenes, AStoreThatARecallFromHereHasCrossedIsFetched) {
     Evening desk;
     desk.share({{1, 100}, {3, 300}});

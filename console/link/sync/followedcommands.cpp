@@ -141,8 +141,9 @@ void LibraryLink::followStore(const Heard& h) {
     // One that was taken back here meanwhile may have cost this store there, and not the one that was meant.
     const bool isSafe = api.agreement().hasHeard(storeTakenBack);
     const auto store = [&] {
-        if (api.movingFaders().isUnheard())
-            return cannotRepeat(); // there, the recall from here comes after it
+        // There, the recall from here comes after it. And until a recall is known to be done, what its user
+        // has moved since isn't here.
+        if (api.movingFaders().isUnheard() || api.movingFaders().isRecalling()) return cannotRepeat();
         const int result = h.library->Store(h.live.part, h.live.channel, h.entry, kinds);
         for (const auto& [part, told] : titlesTold)
             if (isDone(result) && part.instance == h.kind && api.agreement().valueHere(part) == told.here)
