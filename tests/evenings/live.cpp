@@ -256,7 +256,8 @@ private:
             each.work.reset();
         });
         const int waits = turned ? heldBefore + turned : to - now;
-        if (control.isWork && isNew && !isFetching)
+        const bool isLeft = isDone || waits; // or it was turned back before it was done
+        if (control.isWork && isNew && isLeft && !isFetching)
             control.work = {time, now, isDone ? 0 : waits, !is(Online::Answers)};
     }
     void turn(Control& control, int notches) {
