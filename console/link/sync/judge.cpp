@@ -168,10 +168,7 @@ void Judge::judgeUsage(int kind, const UsedEntries& theirs, unsigned asked) {
 
 void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> differences, unsigned asked) {
     agreement.wasHeard(asked);
-    if (isOutOfDate(item, differences, asked)) {
-        ledger.touch(item, Hand::Taken, Clock::now());
-        return ledger.failed(item, Clock::now()); // or with a cue each time no scene ever had its turn
-    }
+    if (isOutOfDate(item, differences, asked)) return ledger.answeredTooEarly(item, Clock::now());
     std::erase_if(differences, [&](const auto& each) {
         // Nor does it prove that a fader has got where this user wants it: that is asked for again.
         if (api.movingFaders().provesNothing(each.address) && ledger.wanted(each.address))

@@ -269,6 +269,11 @@ void Ledger::answered(const SharedItem& item) {
         found->second.urgent = false;
 }
 
+void Ledger::answeredTooEarly(const SharedItem& item, Time now) {
+    touch(item, Hand::Taken, now);
+    items.at(item).waitsFrom = now;
+}
+
 void Ledger::failed(const SharedItem& item, Time now) {
     failing.insert(item);
     if (const auto found = items.find(item); found != items.end()) found->second.waitsFrom = now;

@@ -111,6 +111,9 @@ public:
     void judgeLater(const SharedItem& item, Time now);
     // The item was made equal: if it differs again, that is for another reason.
     void forgive(const SharedItem& item) { items.at(item).attempts = 0; }
+    // The answer was out of date. Others are asked for before this one, or with a cue each time no scene
+    // would ever have its turn.
+    void answeredTooEarly(const SharedItem& item, Time now);
     // No usable answer came. Another item is asked for before this one.
     void failed(const SharedItem& item, Time now);
     // None did the next time, either. An older console doesn't know every value, but its record tells.
