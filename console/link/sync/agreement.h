@@ -159,6 +159,7 @@ public:
     // before one setting is found that somebody has made there, unless the user knows that there is none and
     // goes online with it.
     bool mayHaveLostItsMix() const;
+    bool isChosen() const { return since.fills; } // the console's mix, by this user
     void foundItsMix() {
         since.itsMixIsMeant = true;
         ledger.askForAll();

@@ -87,8 +87,11 @@ void Judge::judgeRecord(const RecordNumber& record, std::span<const std::byte> t
     auto differences = differencesOf(record, ours, theirs);
     const bool wasInDoubt = agreement.isInDoubt();
     const auto isTouched = [&](const ParamAddress& each) { return agreement.wasChangedSince(each); };
-    if (record == kMix && agreement.mayHaveLostItsMix() && keepsWork(theirs, ours, isTouched))
-        agreement.foundItsMix();
+    // Whoever has chosen the console's mix knows that it isn't the one here.
+    const auto isMix = [&] {
+        return agreement.isChosen() ? !isInitial(record, theirs) : keepsWork(theirs, ours, isTouched);
+    };
+    if (record == kMix && agreement.mayHaveLostItsMix() && isMix()) agreement.foundItsMix();
     if (ledger.contains(record))
         judgeLive(record, std::move(differences), asked);
     else
@@ -136,7 +139,8 @@ void Judge::judgeAhead() {
     if (ruling != Ruling::Take) return; // the mix will tell
     for (const auto& [record, answer] : parts)
         if (!answer.differences.empty()) takeLive(record, answer.differences, found);
-    for (const ValueDifference& each : all) api.heldTurns().learned(each.address);
+    for (const ValueDifference& each : all) // but the gain of a head amp is in a record of its own
+        if (agreement.valueHere(each.address) == each.theirs) api.heldTurns().learned(each.address);
 }
 
 // The title of the current scene comes in parts.
