@@ -529,7 +529,7 @@ std::optional<std::string> Agreement::titleThere(const RecordNumber& entry) cons
 bool Agreement::mayBeNewThere(const RecordNumber& entry) const {
     const ApiLocker lock(api.mutex());
     const auto seen = ledger.seenThere(entry);
-    return seen && (!seen->isSure || asking.isSilent());
+    return wasCommon(entry) || (seen && (!seen->isSure || asking.isSilent()));
 }
 
 bool Agreement::see(const RecordNumber& entry, std::span<const std::byte> theirs) {

@@ -58,6 +58,7 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
     const auto* const address = std::get_if<ParamAddress>(&item);
     if (!state.lasts && !isEntry(item)) state.within = address ? partWith(*address) : kMix;
     state.touchedAt = now;
+    state.wasCommon = false;
     if (by == Hand::Taken) return;
     state.attempts = state.looks = 0;
     if (by == Hand::Nobody) return;
@@ -81,6 +82,7 @@ void Ledger::replace(const RecordNumber& record, Time now, std::optional<RecordN
     // What a recall spares is from before it, which must be known.
     if (record == kMix) {
         sparedIsKnown = !replaced.contains(record) || (recalledUnseen && sparedIsKnown);
+        if (recalled && !items.contains(*recalled)) open(*recalled, Hand::Nobody, now);
         recalledUnseen = recalled && isOpen(*recalled) ? recalled : std::nullopt;
     }
     for (auto item = items.begin(); item != items.end();) {
@@ -122,6 +124,7 @@ void Ledger::interrupted(Time now) {
     openAll(now);
     for (auto& [item, state] : items) {
         if (isEntry(item)) state.waitsFrom = now; // or the scene that sounds came after those still open
+        state.wasCommon |= isCommon(state.bond);
         state.bond = state.bondOfReplaced = Bond::Unknown;
         state.seenThere.reset();
         if (isEntry(item)) continue;
@@ -139,6 +142,7 @@ void Ledger::doubtEntries(const RecordNumber& strange, Time now) {
         if (follows(state.bond) && state.bond != Bond::Posted) state.bond = Bond::Unknown;
         state.bondOfReplaced = Bond::Unknown;
         state.seenThere.reset();
+        state.wasCommon = false;
     }
 }
 
@@ -212,6 +216,7 @@ void Ledger::name(const SharedItem& item, unsigned asked, Time now) {
         State& state = items[item];
         // An edit of its row still means the entry that was stored there from here.
         if (state.bond != Bond::Commanded) state.bond = Bond::Unknown;
+        state.wasCommon = false;
         state.lasts |= isEntry(item);
         // A value is compared again along with its record.
         const SharedItem whole = state.within.value_or(item);
@@ -327,7 +332,21 @@ Bond Ledger::bondOf(const RecordNumber& entry) const {
 }
 
 void Ledger::bind(const RecordNumber& entry, Bond bond) {
-    if (const auto found = items.find(entry); found != items.end()) found->second.bond = bond;
+    const auto found = items.find(entry);
+    if (found == items.end()) return;
+    found->second.bond = bond;
+    found->second.wasCommon = false;
+}
+
+bool Ledger::provesShow() const {
+    return std::ranges::any_of(items, [](const auto& each) {
+        return isEntry(each.first) && each.second.bytes > 0 && !each.second.open && each.second.bond == Bond::Common;
+    });
+}
+
+bool Ledger::wasCommon(const RecordNumber& entry) const {
+    const auto found = items.find(entry);
+    return found != items.end() && found->second.wasCommon;
 }
 
 void Ledger::seeThere(const RecordNumber& entry, const SeenThere& what) {

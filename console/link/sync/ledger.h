@@ -132,6 +132,9 @@ public:
 
     Bond bondOf(const RecordNumber& entry) const;
     void bind(const RecordNumber& entry, Bond bond);
+    // Whether both held the same before a break, and nothing else is known of it since.
+    bool wasCommon(const RecordNumber& entry) const;
+    bool provesShow() const; // by one entry that was compared since
     // What the console is known to hold under this number, be it another entry than here. Whatever is sent
     // there may replace that, but nothing that its user has made since.
     struct SeenThere {
@@ -200,6 +203,7 @@ private:
         bool urgent = false;
         Bond bond = Bond::Unknown;
         Bond bondOfReplaced = Bond::Unknown; // by the last store
+        bool wasCommon = false;
         std::optional<SeenThere> seenThere;
         unsigned provenBefore = 0; // it was stored
         int attempts = 0, looks = 0;

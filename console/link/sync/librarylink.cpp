@@ -237,7 +237,10 @@ void LibraryLink::sendAhead(int library, int entry) {
 }
 
 bool LibraryLink::isUnsure(int kind, int entry) const {
-    return api.fullyOnline() && !isPending(kind, entry) && !api.agreement().isCommon({kind, entry});
+    const RecordNumber which{kind, entry};
+    const Agreement& agreement = api.agreement();
+    return api.fullyOnline() && !isPending(kind, entry) && !agreement.isCommon(which) &&
+           !(agreement.wasCommon(which) && agreement.provesShow());
 }
 
 bool LibraryLink::mayBeNewThere(int kind, int entry) const {
