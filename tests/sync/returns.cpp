@@ -42,6 +42,14 @@ struct Show : Desk {
         api->document().consoleResponded();
         quiet();
     }
+    void fallSilent() { // for longer than its answers take
+        console.setSilent(true);
+        EXPECT_TRUE(eventually([this] {
+            const MemLocker lock(*api);
+            api->agreement().comparer().asked();
+            return api->agreement().comparer().isSilent();
+        }));
+    }
     bool is(unsigned bit) const { return api->MAPI_online() & bit; }
     std::string line(const char* part = "difference") {
         return api->document().property(part).toString().toStdString();
@@ -232,9 +240,9 @@ TEST(Return, ARecallRightBeforeABreakHoldsUpNothing) {
         show.console.meanwhile([&] { recallThere(show.store.memory(), next); });
         show.api->document().consoleResponded();
         EXPECT_TRUE(eventually([&] { return show.is(Online::InStep) || show.is(Online::Apart); }));
-        const bool isFollowed = isHeard && next;
-        EXPECT_EQ(show.is(Online::Apart), !isFollowed) << show.line();
-        EXPECT_EQ(show.value(kInputFader, kFader, 3), isFollowed ? 200 : 100);
+        EXPECT_EQ(show.is(Online::Apart), !next) << show.line();
+        EXPECT_EQ(show.value(kInputFader, kFader, 3), next ? 200 : 100);
+        EXPECT_EQ(show.line("notice"), isHeard ? "" : "The change to scene 1 didn't get to the console");
     }
 }
 
@@ -242,8 +250,8 @@ TEST(Return, ARecallRightBeforeABreakHoldsUpNothing) {
 TEST(Return, NoMixComesWithoutItsNumber) {
     const auto recall = [](CMixerMemory& ours) { ours.library(0)->Recall(0, 0, 1, Change::All); };
     const auto store = [](CMixerMemory& ours) { ours.library(0)->Store(0, 0, 5, Change::All); };
-    for (const auto& [act, number, level] : {std::tuple(+recall, 1, 100), {+store, 5, 600}}) {
-        SCOPED_TRACE(number);
+    for (const auto& act : {+recall, +store}) {
+        SCOPED_TRACE(act == +store);
         Show show;
         show.fromConsole.become({.secondsPerByte = 1e-5});
         show.toConsole.cut(1h);
@@ -257,9 +265,9 @@ TEST(Return, NoMixComesWithoutItsNumber) {
         show.api->switchOnline(0, Online::Answers);
         show.toConsole.cut(0ms);
         show.breakFor([](CMixerMemory& theirs) { recallThere(theirs, 2); });
-        EXPECT_TRUE(show.is(Online::Apart));
-        EXPECT_EQ(show.value(kBackupLibrary, kLibLast, kSceneLibrary), number);
-        EXPECT_EQ(show.value(kInputFader, kFader, 3), level) << show.line();
+        EXPECT_FALSE(show.is(Online::Apart)) << show.line();
+        EXPECT_EQ(show.value(kBackupLibrary, kLibLast, kSceneLibrary), 2);
+        EXPECT_EQ(show.value(kInputFader, kFader, 3), 200);
     }
 }
 
@@ -523,30 +531,37 @@ TEST(Return, WorkThatGotNowhereIsNotReplaced) {
     }
 }
 
-// The cable was out for a moment. That later work was heard proves nothing of what was done meanwhile.
-TEST(Return, WorkThatGotLostBeforeABreakPartsTheTwo) {
-    Show show;
-    {
-        const Comparer::Pause noTimeToCompare(show.api->agreement().comparer());
-        show.toConsole.cut(1h);
-        show.set(kInputFader, kFader, 3, 100);
-        show.awaitOutbox();
-        show.toConsole.cut(0ms);
-        show.api->agreement().messageLost();
-        show.set(kInputFader, kFader, 4, 100);
-        const unsigned question = [&] {
-            const MemLocker lock(*show.api);
-            show.api->distributeNow();
-            return show.api->questions().ask();
-        }();
-        EXPECT_TRUE(eventually([&] {
-            const MemLocker lock(*show.api);
-            return show.api->questions().isOver(question);
-        }));
-        show.api->switchOnline(0, Online::Answers);
+// The cable may have been out for a moment. That later work was heard proves nothing of what was done
+// meanwhile: it is compared when the console is back.
+TEST(Return, WorkFromBeforeABreakPartsNobody) {
+    for (const bool getsThere : {true, false}) {
+        SCOPED_TRACE(getsThere);
+        Show show;
+        {
+            const Comparer::Pause noTimeToCompare(show.api->agreement().comparer());
+            if (!getsThere) show.toConsole.cut(1h);
+            show.set(kInputFader, kFader, 3, 100);
+            show.awaitOutbox();
+            show.toConsole.cut(0ms);
+            if (!getsThere) show.api->agreement().messageLost();
+            show.set(kInputFader, kFader, 4, 100);
+            const unsigned question = [&] {
+                const MemLocker lock(*show.api);
+                show.api->distributeNow();
+                return show.api->questions().ask();
+            }();
+            EXPECT_TRUE(eventually([&] {
+                const MemLocker lock(*show.api);
+                return show.api->questions().isOver(question);
+            }));
+            show.api->switchOnline(0, Online::Answers);
+        }
+        show.breakFor([](auto&) {});
+        EXPECT_FALSE(show.is(Online::Apart)) << show.line();
+        EXPECT_EQ(show.value(kInputFader, kFader, 3), getsThere ? 100 : 600);
+        EXPECT_EQ(show.value(kInputFader, kFader, 4), 100);
+        EXPECT_EQ(show.line("notice"), getsThere ? "" : "The change of CH 4 Fader didn't get to the console");
     }
-    EXPECT_TRUE(show.is(Online::Apart));
-    EXPECT_EQ(show.value(kInputFader, kFader, 3), 100);
 }
 
 // The program asks for it when it starts. One that is plugged in later has never heard of the key.
@@ -628,7 +643,7 @@ TEST(Return, WorkWithoutTheConsolePartsTheTwoAtOnce) {
 }
 
 // It was told late, and nothing from here gets there any more.
-TEST(Return, WorkThatAnEarlierMoveThereHasTakenBackIsNamedWhenTheTwoPart) {
+TEST(Return, WorkThatAnEarlierMoveThereHasTakenBackIsNamedAfterTheBreak) {
     Show show;
     {
         const Comparer::Pause noQuestion(
@@ -639,9 +654,10 @@ TEST(Return, WorkThatAnEarlierMoveThereHasTakenBackIsNamedWhenTheTwoPart) {
         show.console.edit({kInputFader, kFader, 3}, 300);
         EXPECT_TRUE(eventually([&] { return show.value(kInputFader, kFader, 3) == 300; }));
     }
-    show.api->switchOnline(0, Online::Answers);
-    EXPECT_TRUE(show.is(Online::Apart));
-    EXPECT_EQ(show.line("notice"), "The change of CH 4 Fader didn't get to the console");
+    show.toConsole.cut(0ms);
+    show.breakFor([](auto&) {});
+    EXPECT_FALSE(show.is(Online::Apart)) << show.line();
+    EXPECT_EQ(show.line("notice"), "The change of CH 4 Fader was replaced at the console");
 }
 
 // The line has been dead for a moment.
@@ -653,7 +669,7 @@ TEST(Return, WorkThatTheConsoleHasNotHeardOfPartsTheTwo) {
     } cases[] = {{true, {}}, {true, {7}}, {true, {3}}, {false, {3}}};
     for (const auto& [changes, recalledInto] : cases) {
         Show show;
-        show.console.setSilent(true);
+        show.fallSilent();
         if (changes) show.set(kInputEQ, kEQ2G, 3, 50);
         for (const int channel : recalledInto) {
             const MemLocker lock(*show.api);
@@ -712,6 +728,22 @@ TEST(Return, AHandFindsTheConsoleThatIsBack) {
         EXPECT_EQ(show.difference(), "");
         EXPECT_FALSE(show.is(Online::Apart)) << show.line();
     }
+}
+
+// The last question that got lost is still waited for.
+TEST(Return, ATurnIsHeardAsSoonAsTheCableIsBack) {
+    constexpr wire::Address fader{kInputFader, kFader, 3};
+    Show show({.handsRest = 5ms, .question = 300ms, .heldTurn = 30s, .pulse = 20ms});
+    show.toConsole.cut(1h);
+    EXPECT_TRUE(eventually([&] {
+        const MemLocker lock(*show.api);
+        return show.api->agreement().comparer().isUnheard();
+    }));
+    eventually([] { return false; }, 50); // it is asked again
+    show.toConsole.cut(0ms);
+    show.notch(fader, 1);
+    EXPECT_TRUE(eventually([&] { return show.console.value(fader) == 601 || show.is(Online::Apart); }));
+    EXPECT_FALSE(show.is(Online::Apart)) << show.line();
 }
 
 // Even where all is as it was. Its UNDO would take back another one there.

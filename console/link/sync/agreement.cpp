@@ -169,13 +169,12 @@ void Agreement::messageLost() {
 }
 
 void Agreement::wasNotHeard() {
-    const auto acts = ledger.unheardWishes(asking.missesAnswer() ? 0 : heardTouch);
-    if (acts.empty()) return;
-    // A move of the console's user from before that may have come late, and taken back what was done here.
-    for (const ParamAddress& each : acts)
-        if (ownerOf(each) == Owner::Both && valueHere(each) != ledger.wanted(each)->value)
-            changes.lost("of " + nameOf(each));
-    part(QStringLiteral("%1 may have been changed without the console").arg(nameOf(acts.back())));
+    ledger.forgetHeard(asking.missesAnswer() ? 0 : heardTouch);
+    // What was sent before the silence may have got there, and is compared when the console is back. But a
+    // session that has never had its mix would lose it to that.
+    const auto since = standing == Standing::Blank ? Clock::time_point() : asking.silentFrom();
+    if (const auto act = ledger.newestWish(since))
+        part(QStringLiteral("%1 may have been changed without the console").arg(nameOf(*act)));
 }
 
 // The console tells only once that a select key was let go, and a recall spares the channels whose keys are

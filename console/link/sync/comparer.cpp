@@ -218,8 +218,8 @@ void Comparer::heard(int bytes, bool isAlive) {
 
 bool Comparer::wasHeardLately() const { return Clock::now() < heardAt + 2 * api.times.consoleSilence; }
 
-bool Comparer::isSilent() const {
-    return silentSince && Clock::now() > *silentSince + api.times.handsRest + 2 * lastTook;
+Comparer::Clock::time_point Comparer::silentFrom() const {
+    return silentSince ? *silentSince + api.times.handsRest + 2 * lastTook : Clock::time_point::max();
 }
 
 bool Comparer::answersSoon() const {
@@ -260,6 +260,7 @@ bool Comparer::takesAnswer(const ParamAddress& address, int value, const Questio
     (isAnswer ? answeredAt : toldAt) = Clock::now();
     if (awaited) answer = {address, wasAsked ? its.question->newestTouch : ledger.newestTouch(), value};
     if (isOurs) lastTook = Clock::now() - its.question->askedAt;
+    if (isAnswer && isUnheard()) unanswered = 1; // it hears this editor again
     if (isOurs && missing && missing->first == SharedItem(address)) missing.reset(); // it was only late
     if (wasAsked && !awaited) { // should that one have got lost, this is a move after all, and is asked for
         const Agreement::Acting nobody(agreement, Ledger::Hand::Nobody); // as it isn't taken
@@ -328,7 +329,7 @@ void Comparer::identify(std::stop_token stop) {
 // Something wasn't answered. But the console answers in order: once it has answered this, the other answer
 // has come as well, or is lost.
 void Comparer::listen(std::stop_token stop) {
-    const bool there = isThere(2 * api.times.question, stop); // it may have much to tell
+    const bool there = isThere(api.times.question, stop);
     const ApiLocker lock(api.mutex());
     if (stop.stop_requested()) return;
     notBefore = there ? Clock::time_point() : Clock::now() + api.times.pulse;

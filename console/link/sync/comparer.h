@@ -42,7 +42,8 @@ public:
     void wakeInTime();
     bool hasIdentifiedConsole() const { return identified; }
     void askWho() { identified = false; } // is there, before anything else
-    bool isUnheard() const { return unanswered > 1; }
+    // A plug that flickers may lose two questions in a row. Who has never answered isn't there.
+    bool isUnheard() const { return unanswered > 1 + identified; }
     // Whether an answer hasn't come, and nobody knows yet if more got lost.
     bool missesAnswer() const { return missing.has_value(); }
     // Whether anything has come lately, whatever it was: some part of the longest record does.
@@ -56,7 +57,8 @@ public:
     bool isBehind() const;
     // The answer should have come by now. Whatever else the console has told may have got lost with it.
     bool isOverdue() const { return unanswered || Clock::now() > expectedBy || isSilent(); }
-    bool isSilent() const; // for longer than its answers take
+    std::chrono::steady_clock::time_point silentFrom() const; // for longer than its answers take
+    bool isSilent() const { return std::chrono::steady_clock::now() > silentFrom(); }
     // Whether a hand may wait for an answer: nothing long is on its way, and the console isn't slow.
     bool answersSoon() const;
     void packetCame(); // of any record

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <ranges>
 
 using std::chrono::duration_cast;
 
@@ -118,7 +117,7 @@ void Ledger::askFirst(const ParamAddress& address, Hand by, Time now) {
 
 void Ledger::interrupted(Time now) {
     for (auto item = items.begin(); item != items.end();) {
-        const bool comesWithMix = !isEntry(item->first) && !item->second.lasts;
+        const bool comesWithMix = !isEntry(item->first) && !item->second.lasts && !item->second.wanted;
         item = comesWithMix ? forget(item) : std::next(item);
     }
     openAll(now);
@@ -128,8 +127,7 @@ void Ledger::interrupted(Time now) {
         state.bond = state.bondOfReplaced = Bond::Unknown;
         state.seenThere.reset();
         if (isEntry(item)) continue;
-        if (state.by == Hand::Here) state.by = Hand::Nobody;
-        state.wanted.reset();
+        if (state.by == Hand::Here && !state.wanted) state.by = Hand::Nobody;
     }
     failing.clear();
 }
@@ -422,13 +420,19 @@ std::optional<Ledger::Wish> Ledger::wanted(const SharedItem& item) const {
     return found == items.end() ? std::nullopt : found->second.wanted;
 }
 
-std::vector<ParamAddress> Ledger::unheardWishes(unsigned asked) const {
-    std::multimap<unsigned, ParamAddress> all; // by touch
-    for (const auto& [item, state] : items)
-        if (const auto& wish = state.wanted; wish && !wish->isRecalled && wish->touch > asked)
-            all.emplace(wish->touch, std::get<ParamAddress>(item));
-    const auto wishes = std::views::values(all);
-    return {wishes.begin(), wishes.end()};
+void Ledger::forgetHeard(unsigned asked) {
+    for (auto& [item, state] : items)
+        if (state.wanted && (state.wanted->isRecalled || state.wanted->touch <= asked)) state.wanted.reset();
+}
+
+std::optional<ParamAddress> Ledger::newestWish(Time since) const {
+    std::optional<ParamAddress> newest;
+    for (const auto& [item, state] : items) {
+        if (!state.wanted || state.touchedAt < since) continue;
+        newest = std::get<ParamAddress>(item);
+        since = state.touchedAt;
+    }
+    return newest;
 }
 
 void Ledger::doubtWishes() {

@@ -48,9 +48,10 @@ public:
     };
     void want(const ParamAddress& address, int value);
     std::optional<Wish> wanted(const SharedItem& item) const;
-    // Those of which the console may not have heard, after it has answered a question with so many touches
-    // before it. The newest comes last.
-    std::vector<ParamAddress> unheardWishes(unsigned asked) const;
+    // The console has heard of what was done here before a question that it has answered. What differs from
+    // that was changed there.
+    void forgetHeard(unsigned asked);
+    std::optional<ParamAddress> newestWish(Time since) const;
     void doubtWishes(); // something got lost
     // The console's user has given the channels other numbers, before or after it was told. Whoever has just
     // lost a value to another place is answered first.
@@ -81,9 +82,9 @@ public:
     void openAll(Time now);
     // Something differed that nobody is known to have touched, and so may what was proven before it.
     void suspect() { suspicious = true; }
-    // After a break nothing is known of the console's entries, nor of what it doesn't answer. It had heard of
-    // all acts here: what differs from them now was changed there. A part of the mix that was asked for by
-    // itself comes with the whole, which alone tells whose it is.
+    // After a break nothing is known of the console's entries, nor of what it doesn't answer. A part of the
+    // mix that was asked for by itself comes with the whole, which alone tells whose it is. But the last that
+    // this user has changed may have got lost, and is told then.
     void interrupted(Time now);
     // The console may hold another show, as this entry tells. None is common until it is proven, but for
     // those being sent.
