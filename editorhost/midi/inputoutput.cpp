@@ -73,9 +73,14 @@ void TInputOutput::refresh() {
     }
 }
 
+// A knocked plug is back in a moment. That is a break like one of the cable: what gets lost in it is
+// compared, and the console counts as gone once nothing has come for long.
 void TInputOutput::reopen() {
     const QUuid current[2] = {portIdentity(Input), portIdentity(Output)};
-    setPorts(current, index);
+    if (!apply(current)) return;
+    read(0, nullptr, true, false);
+    const MemLocker lock(memory);
+    memory.MAPI_setOnline(memory.MAPI_online()); // asks for a console that was gone
 }
 
 int TInputOutput::read(int length, const void* data, bool a, bool b) {
@@ -88,7 +93,8 @@ bool TInputOutput::send(int length, const unsigned char* data) {
     HostEvent event;
     {
         const std::lock_guard lock(guard);
-        if (!midi || !open[Output].open) return false;
+        if (!midi) return false;
+        if (!open[Output].open) return true; // lost, or it would be sent when the port is back
         to = midi;
         event.port = open[Output].handle;
     }
@@ -104,14 +110,14 @@ QUuid TInputOutput::portIdentity(int row) {
 }
 
 Result TInputOutput::setPorts(const QUuid ids[2], int) {
-    bool exchanged;
-    {
-        const std::lock_guard change(portChange);
-        exchanged = apply(Output, ids[Output]);
-        exchanged |= apply(Input, ids[Input]);
-    }
-    if (exchanged) loseConsole();
+    if (apply(ids)) loseConsole();
     return S_OK;
+}
+
+bool TInputOutput::apply(const QUuid ids[2]) {
+    const std::lock_guard change(portChange);
+    const bool exchanged = apply(Output, ids[Output]);
+    return apply(Input, ids[Input]) || exchanged;
 }
 
 quint32 TInputOutput::handleOf(Row row, const QUuid& identity) const {

@@ -45,7 +45,9 @@ private:
         bool open = false;
     };
 
-    bool apply(Row row, const QUuid& identity); // whether it is another one now
+    // Whether one of them is another now.
+    bool apply(const QUuid ids[2]);
+    bool apply(Row row, const QUuid& identity);
     void loseConsole();
     quint32 handleOf(Row row, const QUuid& identity) const;
 

@@ -34,7 +34,7 @@ TEST(MidiPorts, OpenWhatTheHostHasChosen) {
         QUuid input, output;
         bool refuse;
         std::vector<FakeHost::Request> requests;
-        quint32 sendsTo; // 0 = refuses to send
+        quint32 sendsTo; // 0: what is sent gets lost
     } cases[] = {
         {{}, {}, false, {}, 12},
         {{}, other, true, {{Port::Switch, 1, other}}, 12},
@@ -55,7 +55,7 @@ TEST(MidiPorts, OpenWhatTheHostHasChosen) {
         const QUuid ids[2] = {each.input, each.output};
         port->setPorts(ids, 0);
         EXPECT_EQ(host.requests, each.requests);
-        EXPECT_EQ(port->send(sizeof message, message), each.sendsTo != 0);
+        EXPECT_TRUE(port->send(sizeof message, message));
         ASSERT_EQ(host.sent.size(), each.sendsTo ? 1u : 0u);
         if (each.sendsTo) {
             EXPECT_EQ(host.sent[0].port, each.sendsTo);
@@ -72,31 +72,49 @@ TEST(MidiPorts, OpenWhatTheHostHasChosen) {
     // The port goes, and comes back under another handle.
     host.listed[1].clear();
     host.sink->Notify({kPortsChanged});
-    EXPECT_FALSE(port->send(sizeof message, message));
+    EXPECT_TRUE(port->send(sizeof message, message)); // or it would be tried again
+    EXPECT_TRUE(host.sent.empty());
     host.listed[1] = {{20, {}, "Out"}};
     host.sink->Notify({kPortsChanged});
     EXPECT_TRUE(port->send(sizeof message, message));
     EXPECT_EQ(host.sent.back().port, 20u);
 }
 
-// The next answer may be another console's.
-TEST(MidiPorts, EndTheAnswersWhenTheyGoComeOrAreExchanged) {
+// The next answer may be another console's. But a plug that was only knocked is back in a moment, and what
+// was told meanwhile is lost.
+TEST(MidiPorts, EndTheAnswersWhenOthersAreChosenAndLoseSomeWhenTheyGoOrCome) {
+    const QUuid other = uuid(1, 2, 3, 4, 5);
     TestEditor editor;
     FakeHost& host = editor.host;
-    const std::function<void()> changes[] = {
-        [&] { editor.initialise(); },
-        [&] {
-            host.listed[1] = {{20, {}, "Out"}}, host.sink->Notify({kPortsChanged});
-        },
-        [&] { host.listed[0].clear(), host.sink->Notify({kPortsChanged}); },
-        [&] {
-            host.listed[0] = {{11, {}, "In"}}, host.sink->Notify({kPortsChanged});
-        },
+    const auto list = [&](int row, const std::vector<HostPort>& ports) {
+        host.listed[row] = ports;
+        host.sink->Notify({kPortsChanged});
     };
-    for (const auto& change : changes) {
+    const struct {
+        std::function<void()> happens;
+        bool areOthers;
+    } cases[] = {
+        {[&] { editor.initialise(); }, true},
+        {[&] {
+             list(1, {{20, {}, "Out"}});
+         },
+         false},
+        {[&] { list(0, {}); }, false},
+        {[&] {
+             list(0, {{11, {}, "In"}, {13, other, "Second"}});
+         },
+         false},
+        {[&] {
+             editor.memory().MAPI_ioProxy(0)->setPorts(std::array{other, QUuid()}.data(), 0);
+         },
+         true},
+    };
+    for (const auto& [happens, areOthers] : cases) {
         editor.memory().MAPI_setOnline(Online::Connected);
-        change();
-        EXPECT_EQ(editor.memory().MAPI_online(), Online::Wanted) << &change - changes;
+        const std::size_t heard = editor.memory().messages().size();
+        happens();
+        EXPECT_EQ(editor.memory().MAPI_online(), areOthers ? Online::Wanted : Online::Connected);
+        EXPECT_EQ(editor.memory().messages().size() - heard, areOthers ? 0u : 1u);
     }
 }
 

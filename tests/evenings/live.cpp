@@ -488,17 +488,21 @@ private:
     }
     static constexpr int tillFurtherNotice = 1 << 30; // ms
     void plugPort(bool in) {
-        if (desk.port.hasGone != in) return;
+        if (isPortIn == in) return;
         story.say("-- the MIDI port is %s", in ? "back" : "gone");
-        desk.port.hasGone = !in;
+        isPortIn = in;
         cut(Both, in ? 0 : tillFurtherNotice);
+        desk.port.read(0, nullptr, true, false); // as a real port does
         const MemLocker lock(api);
-        api.MAPI_setOnline(api.MAPI_online() & ~Online::Answers);
+        api.MAPI_setOnline(api.MAPI_online());
     }
     void losePort() {
         if (!isOn) return;
         plugPort(false);
-        wait(breakTime());
+        const int half = breakTime() / 2;
+        wait(half);
+        if (below(2)) below(2) ? pressHere() : typeHere(); // who hasn't noticed yet
+        wait(half);
         plugPort(true);
     }
     void power(bool on, bool hasMix) {
@@ -751,7 +755,7 @@ private:
     Breaks breaks = Hiccup;
     std::vector<double> often; // each event happens in this chapter
     Drag drags[2];
-    bool isOn = true, isMoving = false;
+    bool isOn = true, isPortIn = true, isMoving = false;
     bool isFetching = false; // the console's mix, by his choice: what is done meanwhile goes
     double chapterBegan = 0, looked = 0, outUntil = 0, emptySince = longAgo, recalledThere = longAgo;
     Marks::Mark lastMix = 0;

@@ -211,7 +211,10 @@ void Comparer::heard(int bytes, bool isAlive) {
     if (!isAlive) silentSince.reset();
     if (isWaiting()) silentSince = std::max(Clock::now(), expectedBy);
     const auto nothingSince = since ? std::max(*since, before) : Clock::now();
-    if (Clock::now() <= nothingSince + onItsWay + api.times.consoleSilence / signs) return;
+    if (Clock::now() > nothingSince + onItsWay + api.times.consoleSilence / signs) messageLost();
+}
+
+void Comparer::messageLost() {
     stopAsking(); // that got lost, too, and nobody is to take the console for gone on its account
     agreement.messageLost();
 }

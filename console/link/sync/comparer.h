@@ -26,6 +26,7 @@ public:
     // ---- Any thread
 
     void heard(int bytes, bool isAlive); // any message from the console
+    void messageLost();                  // or several, perhaps on both ways
     // For tests: does what is due, and returns whether nothing is open that could be asked for.
     bool goOnToRest();
     void wake();
