@@ -62,5 +62,8 @@ QString lampText(unsigned online);
 // What differs in the two memories although the lamp says that it is the same.
 QStringList hiddenDifferences(CorvanIMemAPI& here, DeskStore& there);
 
+// Library entries that differ, beyond as many as the line beside the lamp names.
+QStringList unnamedEntries(CorvanIMemAPI& here, DeskStore& there);
+
 void playScenes(Story& story);
 void playLive(Story& story);

@@ -40,11 +40,13 @@ struct Control {
     bool isWork = true;
 
     Hand hand{};
-    Control* twin = nullptr; // linked: what is done to one is done to both
+    int index = 0;
+    std::vector<int> choices{}; // if not all that lies between
     int lowest = 0, highest = 0;
     int here = 0, there = 0; // as seen last
     std::set<int> before{};  // what it has been on either side
-    double movedThere = longAgo, undone = longAgo;
+    double movedThere = longAgo, undone = longAgo, editedThere = longAgo;
+    std::vector<int> targets{};
     double arrives = longAgo; // if it travels there after a recall
 
     // What was done here and may still move the console's value
@@ -61,6 +63,7 @@ struct Control {
         int held = 0;           // what waits for the console's value: it is to move by so much
         bool isInBreak = false; // nobody can have heard of it
         std::optional<double> gone{};
+        const char* excuse = nullptr;
     };
     std::optional<Work> work{};
     double untrue = 0; // so long it has differed while the lamp said otherwise
@@ -83,16 +86,28 @@ public:
         controls.emplace_back("DCA 1 Fader", wire::Address{kDCAFader, kFader, 0}, 3);
         controls.emplace_back("CH 1 DCA Groups", wire::Address{kInputDCA, kDCAAssign1, 0}, 0);
         controls.emplace_back("SEL", wire::Address{kBackupKeySelect, kKeySelectSelCh, 0}, 0, false);
-        for (const std::size_t linked : {20, 21, 22}) { // Fader, ON and EQ of the last two channels
-            controls[linked].twin = &controls[linked + 5];
-            controls[linked + 5].twin = &controls[linked];
+        if (isWide("patch")) {
+            const auto add = [&](const char* name, int module, int parameter, int channel, std::vector<int> choices) {
+                controls.emplace_back(name, wire::Address{module, parameter, channel}, 0).choices = choices;
+            };
+            const auto letters = [](const char* text) { return text[0] << 24 | text[1] << 16 | text[2] << 8 | text[3]; };
+            for (int i = 0; i < 3; ++i) {
+                const QByteArray channel = "CH " + QByteArray::number(i + 1) + ' ';
+                add(channel + "Name", kNameInputChannel, 0, i, {letters("Voc "), letters("Git "), letters("Bass"), letters("Drum"), letters("Keys")});
+                add(channel + "Input Patch", kPatchInInput, 0, i, {0, 1, 2, 3, 4, 5});
+                add(channel + "Mute Groups", kInputMute, kMuteAssign1, i, {0, 1});
+            }
+            add("Mute", kSceneMuteMaster, kMuteMaster, 0, {0, 1});
+            for (int i = 0; i < 3; ++i) controls.emplace_back("Gain", wire::Address{kInputHA, kHAGain, i}, 1);
         }
         for (Control& each : controls) {
             const auto [module, parameter, channel] = each.at;
             each.lowest = api.MAPI_minValue(short(module), short(parameter), short(channel), nullptr);
             each.highest = api.MAPI_maxValue(short(module), short(parameter), short(channel), nullptr);
             each.hand.memAPI = &api;
+            each.index = int(&each - &controls[0]);
         }
+        for (std::size_t i = 0; i < controls.size(); ++i) controls[i].index = int(i);
     }
 
     void play() {
@@ -132,7 +147,7 @@ private:
         });
         console.setFades(fades, 10ms);
         for (Cable* const each : {&desk.fromConsole, &desk.toConsole})
-            each->become({.secondsPerByte = isSlow ? 1 / 3125.0 : 0});
+            each->become({.secondsPerByte = isWide("speed") ? speed : isSlow ? 1 / 3125.0 : 0});
         console.setAliveEvery(1s);
         while (!is(Online::Answers)) turnEvents();
         desk.synchronise(false);
@@ -145,6 +160,7 @@ private:
         }
     }
     static int valueIn(int scene, const Control& control) {
+        if (!control.choices.empty()) return control.choices[std::size_t(scene) % control.choices.size()];
         if (!control.notch) return scene % 2;
         const int steps = (control.highest - control.lowest) / control.notch;
         return control.lowest + steps * (scene + 2) / 9 * control.notch;
@@ -158,7 +174,8 @@ private:
         for (const Event& each : events()) {
             const bool isRare = each.often < 4;
             const int many = isPlain ? isRare ? 0 : 1 + below(3) : below(4);
-            often.push_back(takesPart[each.side] * std::array{0., 0.3, 1., 3.}[std::size_t(many)] *
+            const bool isExtra = &each - events().data() >= 23;
+            often.push_back(isExtra ? each.often : takesPart[each.side] * std::array{0., 0.3, 1., 3.}[std::size_t(many)] *
                             each.often);
         }
         const int pace = isPlain ? 400 << below(2) : 200 << below(4); // ms between two acts
@@ -192,6 +209,7 @@ private:
     }
     void comeToRest() {
         story.say("-- nobody works any more, and all is plugged in");
+        console.setManner(SimConsole::Manner::Loads, false);
         for (Drag& each : drags) each = {};
         power(true, true);
         plugPort(true);
@@ -207,6 +225,13 @@ private:
             if (rested > 45 && isEqual() && isGreen() && hiddenDifferences(api, desk.store).isEmpty()) break;
             wait(1000);
         }
+        for (double rested = 0; !is(Online::Apart | Online::InStep) && rested < 1800; rested = story.now() - since) {
+            if (rested > 600 && !textOf("difference").isEmpty() && unnamedEntries(api, desk.store).isEmpty()) break;
+            wait(2000);
+        }
+        if (!is(Online::Apart))
+            if (const QStringList all = unnamedEntries(api, desk.store); !all.isEmpty()) isBroken("REST", "entries differ that nobody names: " + all.join("; "));
+        if (!is(Online::Apart | Online::InStep) && textOf("difference").isEmpty()) isBroken("X_neverInStep", "after half an hour of rest the two aren't in step, and nothing says why");
         const bool isApart = is(Online::Apart);
         if (isApart && textOf("difference").isEmpty()) isBroken("REST", "apart without a reason");
         if (!isApart && !isGreen()) isBroken("REST", "the lamp doesn't say that both agree");
@@ -225,12 +250,38 @@ private:
         return desk.value(control.at.element, control.at.parameter, control.at.channel);
     }
     int anyValue(const Control& control) {
+        if (!control.choices.empty()) return control.choices[std::size_t(below(int(control.choices.size())))];
         const int step = std::max(1, control.notch);
         return control.lowest + step * below((control.highest - control.lowest) / step + 1);
     }
-    template <class Act> static void withTwin(Control& control, Act act) {
+    // Linked or paired on either side, or until a moment ago: what is done to one is done to them.
+    std::vector<Control*> along(const Control& control) const {
+        std::vector<Control*> all;
+        if (control.index >= 30) return all;
+        const int channel = control.index / 5, what = control.index % 5;
+        for (int other = 0; other < 6; ++other) {
+            if (other == channel) continue;
+            const bool isPair = (other ^ 1) == channel && story.now() < pairedUntil[channel / 2];
+            const bool isGroup = what < 3 && story.now() < groupedUntil[channel][other];
+            if (isPair || isGroup) all.push_back(const_cast<Control*>(&controls[std::size_t(5 * other + what)]));
+        }
+        return all;
+    }
+    void seeLinks() {
+        const double until = story.now() + 15;
+        const auto isPaired = [&](int c) { return desk.value(kInputPair, kPair, c) || console.value({kInputPair, kPair, c}); };
+        int here[6], there[6];
+        for (int c = 0; c < 6; ++c) {
+            if (isPaired(c)) pairedUntil[c / 2] = until;
+            here[c] = desk.value(kGroupID_Input, kGroupID, c), there[c] = console.value({kGroupID_Input, kGroupID, c});
+        }
+        for (int a = 0; a < 6; ++a)
+            for (int b = 0; b < 6; ++b)
+                if ((here[a] && here[a] == here[b]) || (there[a] && there[a] == there[b])) groupedUntil[a][b] = until;
+    }
+    template <class Act> void withTwin(Control& control, Act act) {
         act(control);
-        if (control.twin) act(*control.twin);
+        for (Control* const each : along(control)) act(*each);
     }
 
     void setHere(Control& control, std::optional<int> typed, int turned = 0) {
@@ -242,7 +293,15 @@ private:
             to = std::clamp(typed.value_or(valueHere(control) + turned), control.lowest, control.highest);
             isNew = to != valueHere(control);
             const UserAct act(control.hand, turned ? UserAct::Turn : UserAct::Alone);
-            isDone = desk.set(control.at.element, control.at.parameter, control.at.channel, to) == S_OK;
+            // A head amp's gain is turned at the channel that it feeds here.
+            auto at = control.at;
+            if (at.element == kInputHA) {
+                at = {-1, 0, 0};
+                for (int channel = 0; channel < 8; ++channel)
+                    if (desk.value(kPatchInInput, 0, channel) == control.at.channel + 1) at = {kBackupInputHA, kHAGain, channel};
+                if (at.element < 0) return;
+            }
+            isDone = desk.set(at.element, at.parameter, at.channel, to) == S_OK;
         }
         const double time = story.now();
         const int now = valueHere(control);
@@ -297,12 +356,15 @@ private:
             const auto [module, parameter, channel] = each.at;
             const auto place = paramAddress(module, parameter, channel);
             if (const auto value = library.GetRecordField(place, std::as_bytes(std::span(theirs))))
-                each.wishes.push_back({story.now(), 0, *value});
+                each.wishes.push_back({story.now(), 0, *value}), each.targets = {*value};
             isNewHere(each);
+            each.targets.push_back(each.here);
         }
         fadersTravel();
     }
     void fadersTravel() {
+        if (recallDelay)
+            for (Control& each : controls) each.arrives = story.now() + recallDelay / 1000. + 1;
         if (fades == SimConsole::Fades::Jump) return;
         for (const std::size_t channel : {0, 1, 2})
             controls[5 * channel].arrives = story.now() + fadeSeconds + 8;
@@ -371,12 +433,13 @@ private:
         withTwin(control, [this](Control& each) {
             each.work.reset();
             isHers(each);
+            each.editedThere = story.now();
         });
     }
     void editThere() {
         if (!isOn) return;
         Control& control = any();
-        const int to = control.notch ? anyValue(control) : below(control.highest + 1);
+        const int to = control.notch || !control.choices.empty() ? anyValue(control) : below(control.highest + 1);
         story.say("she sets %s to %d", qUtf8Printable(control.name), to);
         setThere(control, to);
     }
@@ -395,6 +458,11 @@ private:
             const bool stays = each.work && each.work->isInBreak && !is(Online::Answers);
             if (!stays) each.work.reset();
             isHers(each);
+            each.targets = {valueIn(scene, each)};
+            const auto [module, parameter, channel] = each.at;
+            const QByteArray record = console.block('M', scene);
+            if (const auto value = desk.library(kSceneLibrary).GetRecordField(paramAddress(module, parameter, channel), std::as_bytes(std::span(record))))
+                each.targets = {*value};
         }
         fadersTravel();
     }
@@ -419,6 +487,127 @@ private:
             each.work.reset();
             isHers(each);
         });
+    }
+
+    void pairThere() {
+        if (!isOn || !isWide("pairs")) return;
+        const int first = 2 * below(3);
+        const char* const how = std::array{"PAIRONCP", "PAIRONRS", "PAIROFF_"}[std::size_t(below(3))];
+        story.say("she pairs channels %d and %d: %s", first + 1, first + 2, how);
+        look();
+        console.command("ChlPirCp", how, {first, first + 1});
+        pairedUntil[first / 2] = story.now() + 15;
+        for (int i = 0; i < 10; ++i) {
+            Control& each = controls[std::size_t(5 * first + i)];
+            each.work.reset();
+            isHers(each);
+        }
+    }
+    void groupThere() {
+        if (!isOn || !isWide("groups")) return;
+        const int channel = below(6), group = below(3);
+        story.say("she links channel %d in group %d", channel + 1, group);
+        look();
+        console.edit({kGroupID_Input, kGroupID, channel}, group);
+        seeLinks();
+        for (int i = 0; i < 3; ++i) { // takes the group's values
+            Control& each = controls[std::size_t(5 * channel + i)];
+            each.work.reset();
+            isHers(each);
+        }
+    }
+    void groupHere() {
+        if (!isWide("groups") || below(3)) return;
+        const int channel = below(6), group = below(3);
+        story.say("he links channel %d in group %d", channel + 1, group);
+        look();
+        desk.set(kGroupID_Input, kGroupID, channel, group);
+        seeLinks();
+        for (int i = 0; i < 3; ++i) {
+            Control& each = controls[std::size_t(5 * channel + i)];
+            isNewHere(each);
+            for (Control* const other : along(each)) each.wishes.push_back({story.now(), 0, console.value(other->at)});
+        }
+    }
+    // Both store and remove presets of other numbers than those that are recalled.
+    void presetHere() {
+        if (!isWide("presets")) return;
+        const int channel = below(6), preset = firstPreset() + presets + below(5);
+        const bool clears = !below(3);
+        story.say("he %s preset %d (EQ of channel %d)", clears ? "removes" : "stores", preset, channel + 1);
+        const MemLocker lock(api);
+        CLibraryBase& library = desk.library(equalizerLibrary);
+        clears ? library.Clear(preset, Change::All) : library.Store(0, channel, preset, Change::All);
+    }
+    void presetThere() {
+        if (!isOn || !isWide("presets")) return;
+        const int channel = below(6), preset = firstPreset() + presets + below(5);
+        const bool clears = !below(3);
+        story.say("she %s preset %d (EQ of channel %d)", clears ? "removes" : "stores", preset, channel + 1);
+        clears ? console.command("LibClr__", "INEQ____", {preset, 0, 0}) : console.command("LibStr__", "INEQ____", {preset, channel});
+    }
+    void burst() {
+        if (!isWide("burst")) return;
+        const int whose = below(3);
+        story.say("-- 20 cues in 10 s by %s", std::array{"him", "her", "both"}[std::size_t(whose)]);
+        for (int i = 0; i < 20; ++i) {
+            whose == 0 || (whose == 2 && below(2)) ? recallHere() : recallThere();
+            wait(200 + below(600));
+            if (!below(5)) turn(any(), 1);
+        }
+    }
+    void garble() {
+        if (!isWide("bytes")) return;
+        const double part = below(2) ? .02 : .2;
+        const int ways = 1 + below(3);
+        story.say("-- %.0f %% of the messages lose bytes, ways %d", 100 * part, ways);
+        if (ways & ToConsole) desk.toConsole.garble(part);
+        if (ways & FromConsole) desk.fromConsole.garble(part);
+        wait(500 + below(8000));
+        desk.toConsole.garble(0);
+        desk.fromConsole.garble(0);
+        story.say("-- no more bytes are lost");
+    }
+    void stall() {
+        if (!isWide("stall")) return;
+        const int ms = 1000 + below(2500);
+        story.say("-- the console stands still for %d ms", ms);
+        desk.fromConsole.stall(std::chrono::milliseconds(ms));
+        desk.toConsole.stall(std::chrono::milliseconds(ms));
+        for (Control& each : controls) each.wishes.push_back({story.now() + ms / 1000., 0, each.here});
+        stalledUntil = story.now() + ms / 1000. + 1;
+    }
+    void behave() {
+        if (!isWide("manners")) return;
+        using enum SimConsole::Manner;
+        const int which = below(7);
+        const bool on = below(2);
+        if (which < 5) {
+            story.say("-- manner %d of the console is %s", which, on ? "on" : "off");
+            console.setManner(std::array{AnswersTwice, BringsNeighbours, TellsTime, Echoes, Loads}[std::size_t(which)], on);
+            if (which == 4 && on) wait(2000 + below(10000)), console.setManner(Loads, false);
+        } else {
+            recallDelay = on ? 100 + below(1500) : 0;
+            story.say("-- the console does recalls after %d ms", recallDelay);
+            console.setRecallDelay(std::chrono::milliseconds(recallDelay));
+        }
+    }
+    void newSession() {
+        if (!isWide("sessions")) return;
+        if (below(3) == 0) return openSession();
+        story.say("he begins a new session, lamp %s", qUtf8Printable(lamp));
+        look();
+        for (Drag& each : drags) each = {};
+        api.document().DSL_clearDocument(0);
+        for (Control& each : controls) isNewHere(each);
+        isFetching = true;
+        wait(below(3000));
+        if (below(4)) {
+            switchOnline(true);
+            isFetching = true;
+            wait(below(below(2) ? 4000 : 40000));
+            if (!below(3)) openSession();
+        }
     }
 
     // ---- Both
@@ -619,6 +808,8 @@ private:
     }
     void look() {
         const double time = story.now(), passed = time - std::exchange(looked, time);
+        lookPassed = passed;
+        seeLinks();
         if (const QString notice = textOf("notice"); notice != line) {
             line = notice;
             lines.push_back({line, time, time});
@@ -635,7 +826,7 @@ private:
         }();
         const bool isRecalled = std::exchange(lastMix, mix) != mix && time < recalledThere + 10;
         for (Control& each : controls) {
-            if (isRecalled && each.work && !each.work->isInBreak) each.work.reset();
+            if (isRecalled && each.work && !each.work->isInBreak && !each.work->excuse) each.work->excuse = "X_recalled";
             const int here = valueHere(each), there = console.value(each.at);
             if (there != each.there) judgeMove(each, there);
             each.here = here;
@@ -657,10 +848,12 @@ private:
     // Its user hasn't moved it: so it was something that was done here.
     void judgeMove(Control& control, int to) {
         const double time = story.now();
+        const double travelled = 400 * lookPassed + 8;
         const int from = std::exchange(control.there, to);
         std::deque<Control::Wish>& wishes = control.wishes;
         while (!wishes.empty() && time > wishes.front().at + 8) wishes.pop_front();
-        bool isMeant = time < control.arrives || (time < control.undone + 8 && control.before.contains(to));
+        const bool travels = time < control.arrives || time < stalledUntil;
+        bool isMeant = (time < control.undone + 8 && control.before.contains(to));
         int since = 0; // turned on from what was typed or recalled
         for (const auto& [at, turned, value] : wishes | std::views::reverse) {
             since += turned;
@@ -677,8 +870,17 @@ private:
             left -= used;
         }
         const bool haveMet = time < control.movedThere + 6;
-        if (left > 0 && !haveMet)
-            isBroken("LEAP", QString("%1 went from %2 to %3 there").arg(control.name).arg(from).arg(to));
+        const auto isOnItsWay = [&](int target) { return std::min(from, target) <= to && to <= std::max(from, target); };
+        if (travels && (left <= travelled || std::ranges::any_of(control.targets, isOnItsWay))) return;
+        if (qEnvironmentVariableIsSet("HEARD") && left > 0 && !travels && !haveMet) {
+            auto heard = console.heard();
+            std::erase_if(heard, [](const auto& each) { return wire::kindOf(each.message) == wire::Request; });
+            for (std::size_t i = heard.size() > 15 ? heard.size() - 15 : 0; i < heard.size(); ++i)
+                story.say("    heard %.2f s ago: %s", std::chrono::duration<double>(std::chrono::steady_clock::now() - heard[i].at).count(), heard[i].message.left(60).toHex(' ').constData());
+        }
+        if (left > 0)
+            isBroken(travels ? "X_travels" : haveMet ? time > control.movedThere + 2 ? "X_metLong" : time < control.editedThere + 6 ? "X_met" : "X_metByRecall" : "LEAP",
+                     QString("%1 went from %2 to %3 there, %4 s after she moved it").arg(control.name).arg(from).arg(to).arg(time - control.movedThere));
     }
     void judgeLamp(Control& control, double passed) {
         constexpr double limit = 20;
@@ -691,20 +893,25 @@ private:
     }
     void judgeWork(Control& control, bool isEnd) {
         if (!control.work) return;
-        auto& [at, value, held, isInBreak, gone] = *control.work;
+        auto& [at, value, held, isInBreak, gone, excuse] = *control.work;
         const double time = story.now();
         const bool hadNoEffect =
             std::clamp(control.there + held, control.lowest, control.highest) == control.there;
         const bool isThere = held ? !is(Online::Answers) || hadNoEffect : control.there == value;
-        if (isThere || isNamed(control)) return control.work.reset();
+        if (isThere) return control.work.reset();
+        if (isNamed(control)) {
+            if (!held || isNamedByName(control)) return control.work.reset();
+            const bool anyText = std::ranges::any_of(lines, [&](const Line& each) { return each.until >= at && !each.text.isEmpty(); });
+            if (!excuse) excuse = anyText ? "X_heldOtherLine" : "X_heldEmptyLine";
+        }
         if (control.here == value && is(Online::Apart)) return;
         if (control.here == value && !held && !isEnd) return gone.reset();
         // It was done here when the two parted, be it from the value that the console had told by then.
         const auto isTurnedFrom = [&](int from) {
             return control.here == std::clamp(from + held, control.lowest, control.highest);
         };
-        if (held && is(Online::Apart) && (isTurnedFrom(value) || isTurnedFrom(control.there)))
-            return control.work.reset();
+        if (held && is(Online::Apart) && (isTurnedFrom(value) || isTurnedFrom(control.there)) && !excuse)
+            excuse = "X_heldParted";
         if (!gone) {
             gone = time;
             if (!held) story.say("   %s is no longer %d here", qUtf8Printable(control.name), value);
@@ -713,7 +920,7 @@ private:
         const bool isOtherNamed = std::ranges::any_of(lines, [&](const Line& each) {
             return !each.text.isEmpty() && std::abs(each.since - *gone) < 1;
         });
-        isBroken(isOtherNamed ? "NAME" : "LOST",
+        isBroken(excuse ? excuse : isOtherNamed ? "NAME" : "LOST",
                  QString("%1, after it was set to %2 here %3 s ago%4%5")
                      .arg(text(control))
                      .arg(value)
@@ -721,11 +928,17 @@ private:
                      .arg(isInBreak ? " under No answer" : "", held ? " and had to wait" : ""));
         control.work.reset();
     }
+    bool isNamedByName(const Control& control) const {
+        return std::ranges::any_of(lines, [&](const Line& each) {
+            const auto names = [&](const Control& one) { return each.text.contains(one.name); };
+            return each.until >= control.work->at && (names(control) || std::ranges::any_of(along(control), [&](const Control* one) { return names(*one); }));
+        });
+    }
     bool isNamed(const Control& control) const {
         return std::ranges::any_of(lines, [&](const Line& each) {
             const auto names = [&](const Control& one) { return each.text.contains(one.name); };
             return each.until >= control.work->at &&
-                   (control.work->held || names(control) || (control.twin && names(*control.twin)));
+                   (control.work->held || names(control) || std::ranges::any_of(along(control), [&](const Control* one) { return names(*one); }));
         });
     }
 
@@ -741,6 +954,11 @@ private:
     Story& story;
     Chance random;
     const bool isSlow = below(3) > 0;
+    const QByteArray wide = qgetenv("WIDE");
+    bool isWide(const char* what) const { return wide == what || wide == "all"; }
+    const double speed = Chance{story.seed + 7}.one({1 / 31250., 1 / 12000., 1 / 1800.});
+    double pairedUntil[3]{}, groupedUntil[6][6]{}, stalledUntil = -1000;
+    int recallDelay = 0;
     // Other times than the usual ones: those are left out for tests that aren't about breaks.
     Desk desk{{.consoleSilence = 5001ms, .fadeUnit = 10001us, .recall = 2001ms}};
     SimConsole& console = desk.console;
@@ -750,13 +968,14 @@ private:
     static constexpr int fadeSeconds = 3;
     const SimConsole::Fades fades = SimConsole::Fades(Chance{story.seed + 1}.below(3));
     QByteArray file;               // as he has saved the session last
-    const bool isPlain = below(2); // nothing but hands on values and hiccups of the cable
+    const bool isPlain = below(2) && qEnvironmentVariableIsEmpty("WIDE"); // nothing but hands on values and hiccups of the cable
     enum class Who { He, She, Both } who = Who(below(2));
     Breaks breaks = Hiccup;
     std::vector<double> often; // each event happens in this chapter
     Drag drags[2];
     bool isOn = true, isPortIn = true, isMoving = false;
     bool isFetching = false; // the console's mix, by his choice: what is done meanwhile goes
+    double lookPassed = 0;
     double chapterBegan = 0, looked = 0, outUntil = 0, emptySince = longAgo, recalledThere = longAgo;
     Marks::Mark lastMix = 0;
 
@@ -791,7 +1010,17 @@ std::span<const LiveEvening::Event> LiveEvening::events() {
                                     {Here, 0.3, &LiveEvening::saveSession},
                                     {Here, 0.2, &LiveEvening::openSession},
                                     {Between, 0.3, &LiveEvening::sleep},
-                                    {Between, 0.1, &LiveEvening::exchangeConsole}};
+                                    {Between, 0.1, &LiveEvening::exchangeConsole},
+                                    {There, 4, &LiveEvening::pairThere},
+                                    {There, 4, &LiveEvening::groupThere},
+                                    {Here, 4, &LiveEvening::groupHere},
+                                    {Between, 3, &LiveEvening::burst},
+                                    {Between, 6, &LiveEvening::garble},
+                                    {Between, 6, &LiveEvening::stall},
+                                    {Between, 6, &LiveEvening::behave},
+                                    {Here, 3, &LiveEvening::newSession},
+                                    {Here, 5, &LiveEvening::presetHere},
+                                    {There, 5, &LiveEvening::presetThere}};
     return all;
 }
 

@@ -4,7 +4,11 @@
 #include "tests/console/desk/deskstore.h"
 #include "tests/evenings/evening.h"
 
+#include "console/link/document.h"
+
 #include <QApplication>
+#include <QRegularExpression>
+#include <QSet>
 #include <QTemporaryDir>
 
 #include <algorithm>
@@ -53,6 +57,20 @@ QStringList hiddenDifferences(CorvanIMemAPI& here, DeskStore& there) {
             return each.contains(" entry ") || each.contains("kLibNow") || each.contains("kLibLast");
         });
     return all;
+}
+
+QStringList unnamedEntries(CorvanIMemAPI& here, DeskStore& there) {
+    static const QRegularExpression entry("^(\\S+ entry \\d+)"), more(" and (\\d+) more$");
+    QSet<QString> different;
+    for (const QString& each : compareMemories(here, there, false).differences)
+        if (const auto found = entry.match(each); found.hasMatch()) different.insert(found.captured(1));
+    const QString named = here.document().property("difference").toString();
+    const auto others = more.match(named);
+    const int count = named.isEmpty() ? 0 : int(named.count(", ")) + 1 + (others.hasMatch() ? others.captured(1).toInt() : 0);
+    if (different.size() <= count) return {};
+    QStringList all(different.begin(), different.end());
+    all.sort();
+    return all + QStringList{"named: " + named};
 }
 
 // talvo2_evenings scenes|live SEED: one evening. With TRACE=1, all that happens in it is told. tools/evenings

@@ -40,6 +40,16 @@ public:
         cutUntil = Clock::time_point::max();
         underWay.clear();
     }
+    // Nothing comes out for so long, and then all of it at once.
+    void stall(std::chrono::milliseconds time) {
+        const std::lock_guard lock(mutex);
+        stalledUntil = Clock::now() + time;
+    }
+    // This part of all messages loses some bytes in its middle.
+    void garble(double part) {
+        const std::lock_guard lock(mutex);
+        garbled = part;
+    }
     bool idle() const {
         const std::lock_guard lock(mutex);
         return underWay.empty() && !delivering;
@@ -50,8 +60,13 @@ public:
         return mishaps;
     }
 
-    void carry(const QByteArray& message) {
+    void carry(QByteArray message) {
         std::unique_lock lock(mutex);
+        if (garbled > 0 && message.size() > 6 && std::uniform_real_distribution<>()(random) < garbled) {
+            const int first = 1 + int(random() % unsigned(message.size() - 2));
+            message.remove(first, std::min<int>(1 + int(random() % 4), int(message.size()) - 1 - first));
+            ++mishaps;
+        }
         if (nature.secondsPerByte > 0) {
             const std::chrono::duration<double> time(nature.secondsPerByte * double(message.size()));
             lock.unlock();
@@ -62,9 +77,9 @@ public:
             ++mishaps;
             return;
         }
-        const auto due = Clock::now() + nature.delay;
+        const auto due = std::max(Clock::now() + nature.delay, stalledUntil);
         const bool direct =
-            nature.delay.count() == 0 && nature.faults == 0 && underWay.empty() && !delivering;
+            Clock::now() >= stalledUntil && nature.delay.count() == 0 && nature.faults == 0 && underWay.empty() && !delivering;
         if (direct) {
             lock.unlock();
             return deliver(message);
@@ -109,7 +124,8 @@ private:
     bool delivering = false;
     int mishaps = 0;
     Nature nature;
-    Clock::time_point cutUntil;
+    Clock::time_point cutUntil, stalledUntil;
+    double garbled = 0;
     std::mt19937 random{7};
     std::jthread thread;
 };
