@@ -775,8 +775,15 @@ private:
     // He decides which of the two mixes is to count, once the console answers.
     void choose() {
         if (!isOn || !is(Online::Answers)) return;
+        QObject question;
+        std::optional<ConsoleContents> told;
+        api.MAPI_lookAtConsole(&question, IMemAPIxtnd::ItsMix,
+                               [&](const ConsoleContents& seen) { told = seen; });
+        for (const double asked = story.now(); !told && story.now() < asked + 60;) wait(100);
+        if (!told || !told->hasMix || !is(Online::Apart)) return;
         const bool upload = below(2);
-        story.say("he chooses %s in Re-Synchronize", upload ? "PC -> Console" : "Console -> PC");
+        story.say("he chooses %s in Re-Synchronize, which says that there is %s", upload ? "PC -> Console" : "Console -> PC",
+                  *told->hasMix ? "a mix at the console" : "none");
         for (Drag& each : drags) each = {};
         upload ? void(desk.synchronise(true, IMemAPIxtnd::WithoutLibraries)) : switchOnline(true);
         isFetching = !upload;
@@ -786,6 +793,12 @@ private:
             each.there = console.value(each.at);
             each.wishes = {{story.now(), 0, each.here}};
         }
+        if (story.now() < outUntil) return;
+        // CHOICE: what he has chosen comes, if nobody does anything else
+        const double since = story.now();
+        while (story.now() < since + 70 && !is(Online::Apart) && !isGreen()) wait(500);
+        if (is(Online::Apart)) isBroken("CHOICE", QString("%1 has led to: %2").arg(upload ? "PC -> Console" : "Console -> PC", textOf("difference")));
+        else if (!isGreen()) isBroken("CHOICE", QString("%1 isn't done after 70 s").arg(upload ? "PC -> Console" : "Console -> PC"));
     }
 
     // ---- What is seen
