@@ -373,7 +373,8 @@ std::optional<LibraryEntries> AskUser2Sync::loss() const {
 // What both have under the same number, and nobody knows if it is the same.
 LibraryEntries AskUser2Sync::uncompared() const {
     const auto isUnknown = [linked = isLinked(*memory())](const QObject& entry) {
-        return isUsed(entry) && (!linked || entry.property("lib_unsure").toBool());
+        const auto is = [&](const char* what) { return entry.property(what).toBool(); };
+        return isUsed(entry) && (!linked || is("lib_unsure") || is("lib_new_there"));
     };
     const LibraryEntries unknown = without(entriesIn(*memory(), isUnknown), othersThere());
     return without(unknown, without(unknown, *there.entries));

@@ -163,6 +163,24 @@ TEST_F(Proven, KeepsAChangeThatHasCrossedTheRecallOfASceneThatTurnsOutToBeTheSam
     EXPECT_TRUE(ledger.wanted(fader));
 }
 
+// One scene from before the break tells that the console has the others as well, until something is heard of
+// them. What was stored since says nothing.
+TEST_F(Proven, KnowsTheShowByAnySceneFromBeforeABreak) {
+    constexpr RecordNumber next{0, 6}, stored{0, 7};
+    ledger.provenEntry(next, ledger.newestTouch(), 20'000, now);
+    ledger.interrupted(now);
+    EXPECT_EQ(ledger.bondOf(next), Bond::Before);
+    ledger.touch(stored, Hand::Here, now);
+    ledger.provenEntry(stored, ledger.newestTouch(), 20'000, now);
+    EXPECT_FALSE(ledger.isShowProven());
+    ledger.provenEntry(entry, ledger.newestTouch(), 20'000, now);
+    EXPECT_TRUE(ledger.isShowProven());
+    ledger.touch(next, Hand::There, now);
+    EXPECT_EQ(ledger.bondOf(next), Bond::Unknown);
+    ledger.interrupted(now);
+    EXPECT_FALSE(ledger.isShowProven());
+}
+
 // The console's user has recalled another one each time that it was looked at.
 TEST_F(Proven, NamesAPresetOnlyUntilTheMixIsTheSame) {
     const RecordNumber preset{kInputEQLibrary, kMix.second};

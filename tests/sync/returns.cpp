@@ -100,7 +100,7 @@ TEST(Return, OfAConsoleWithAnInitialMixIsNotFollowed) {
         EXPECT_EQ(show.is(Online::Apart), c.isInitial) << show.line();
         EXPECT_EQ(show.value(kInputFader, kFader, 3) == 600, c.isInitial);
         if (c.isInitial) {
-            EXPECT_TRUE(show.line().ends_with("empty: Re-Synchronize tells what it has by now"));
+            EXPECT_TRUE(show.line().ends_with(": Re-Synchronize tells what it has by now"));
         }
     }
 }
@@ -388,6 +388,42 @@ TEST(Return, FadersAreRightBeforeTheWholeMixHasCome) {
     });
     show.port.overhear({});
     EXPECT_EQ(shown, 200);
+}
+
+// A session of another show was opened. The question has told that there is a mix at the console, so that
+// comes whatever it has in common with the one here. Once it is here, it is a mix to lose like any other.
+TEST(Return, TheMixThatTheUserHasChosenComes) {
+    for (const auto& [sounding, isProven] : {std::pair(0, true), {2, false}}) {
+        SCOPED_TRACE(sounding);
+        Show show;
+        show.console.meanwhile([&, scene = sounding] {
+            recallThere(show.store.memory(), scene);
+            show.mix(700);
+        });
+        show.api->MAPI_setOnline(Online::Answers);
+        for (int channel = 0; channel < 72; ++channel)
+            for (const short gain : {kEQ1G, kEQ2G, kEQ3G, kEQ4G}) show.set(kInputEQ, gain, channel, 100);
+        ASSERT_TRUE(show.is(Online::Apart));
+        QObject question;
+        std::optional<bool> hasMix;
+        show.api->MAPI_lookAtConsole(&question, IMemAPIxtnd::ItsMix,
+                                     [&](const ConsoleContents& seen) { hasMix = seen.hasMix; });
+        ASSERT_TRUE(eventually([&] { return hasMix.has_value(); }));
+        EXPECT_EQ(hasMix, true);
+        show.api->MAPI_setOnline(Online::Answers | Online::Wanted);
+        EXPECT_TRUE(eventually([&] { return show.value(kInputFader, kFader, 3) == 700; })) << show.line();
+        EXPECT_FALSE(show.is(Online::Apart)) << show.line();
+
+        if (isProven) show.quiet();
+        show.breakFor([&](CMixerMemory& theirs) {
+            recallThere(theirs, 0);
+            theirs.SetValueOf(kInputFader, 5, kFader, 650, Change::None);
+        });
+        EXPECT_TRUE(show.is(Online::Apart));
+        EXPECT_EQ(show.value(kInputFader, kFader, 3), 700);
+        EXPECT_EQ(show.line().starts_with("the console came back without most of this mix"), isProven)
+            << show.line();
+    }
 }
 
 // The user has gone online with the console's mix, and the cable is out for a while before all of it has

@@ -139,12 +139,10 @@ void Agreement::interrupted() {
     wasNotHeard();
     // A user who has saved the session means this console's show.
     if (standing == Standing::Filling && api.document().DSL_documentSaved()) happened(LinkEvent::Work);
-    // A mix that the user has chosen is still meant. The rest would be of whichever console is there next.
-    if (standing != Standing::Interrupted) {
+    // Whatever the user has chosen, he has meant the mix that was there.
+    if (standing != Standing::Interrupted)
         since.restIsToCome = standing == Standing::Together && awaitsEntries();
-        since.fills = false;
-    }
-    since.itsMixIsMeant = since.anyIsTaken = false;
+    since.fills = since.itsMixIsMeant = since.anyIsTaken = false;
     happened(LinkEvent::Break);
     ledger.interrupted(Clock::now());
     ledger.askFirst(kSounding, Hand::Taken, {}); // at once: it tells whether the console has begun anew
@@ -528,7 +526,7 @@ std::optional<std::string> Agreement::titleThere(const RecordNumber& entry) cons
 bool Agreement::mayBeNewThere(const RecordNumber& entry) const {
     const ApiLocker lock(api.mutex());
     const auto seen = ledger.seenThere(entry);
-    return wasCommon(entry) || (seen && (!seen->isSure || asking.isSilent()));
+    return ledger.bondOf(entry) == Bond::Before || (seen && (!seen->isSure || asking.isSilent()));
 }
 
 bool Agreement::see(const RecordNumber& entry, std::span<const std::byte> theirs) {

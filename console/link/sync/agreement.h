@@ -127,8 +127,10 @@ public:
     void askFirst(std::span<const UndoStep::Change> settings);
     // Whether both are known to hold the same under this number, if only nothing.
     bool isCommon(const RecordNumber& entry) const;
-    bool wasCommon(const RecordNumber& entry) const { return ledger.wasCommon(entry); }
-    bool provesShow() const { return ledger.provesShow(); }
+    // Or had the same before a break, and this is the console of this show. RECALL needn't know more.
+    bool isCommonForRecall(const RecordNumber& entry) const {
+        return isCommon(entry) || (ledger.bondOf(entry) == Bond::Before && ledger.isShowProven());
+    }
     bool isMissingThere(const RecordNumber& entry) const;
     // The title of another entry that it is known to hold, empty until that has been seen.
     std::optional<std::string> titleThere(const RecordNumber& entry) const;

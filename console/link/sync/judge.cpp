@@ -87,11 +87,12 @@ void Judge::judgeRecord(const RecordNumber& record, std::span<const std::byte> t
     auto differences = differencesOf(record, ours, theirs);
     const bool wasInDoubt = agreement.isInDoubt();
     const auto isTouched = [&](const ParamAddress& each) { return agreement.wasChangedSince(each); };
-    // Whoever has chosen the console's mix knows that it isn't the one here.
-    const auto isMix = [&] {
-        return agreement.isChosen() ? !isInitial(record, theirs) : keepsWork(theirs, ours, isTouched);
-    };
-    if (record == kMix && agreement.mayHaveLostItsMix() && isMix()) agreement.foundItsMix();
+    if (record == kMix && agreement.mayHaveLostItsMix()) {
+        isEmptyThere = isInitial(record, theirs);
+        // Whoever has chosen the console's mix knows that it isn't the one here.
+        const bool isMeant = agreement.isChosen() ? !isEmptyThere : keepsWork(theirs, ours, isTouched);
+        if (isMeant) agreement.foundItsMix();
+    }
     if (ledger.contains(record))
         judgeLive(record, std::move(differences), asked);
     else
@@ -197,7 +198,9 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
         // The number alone proves no empty mix: the console's user may have taken back a recall, or this one
         // has stored since.
         agreement.part(QStringLiteral("the console came back %1: Re-Synchronize tells what it has by now")
-                           .arg(beganAnew ? "at scene 000, perhaps empty" : "empty"));
+                           .arg(beganAnew      ? "at scene 000, perhaps empty"
+                                : isEmptyThere ? "empty"
+                                               : "without most of this mix"));
         return agreement.tellOfItsMix(true);
     }
 

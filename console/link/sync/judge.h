@@ -107,4 +107,5 @@ private:
     std::map<RecordNumber, Answer> ahead;
     std::map<RecordNumber, std::vector<std::byte>> replaced; // entries here, by the console's
     bool toldAnotherScene = false;                           // by the console, as its number or title
+    bool isEmptyThere = false;                               // the mix that has come last
 };

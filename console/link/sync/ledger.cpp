@@ -19,6 +19,12 @@ Ledger::Time after(Ledger::Time time, Ledger::Duration rest) {
     return time + duration_cast<Ledger::Time::duration>(rest);
 }
 
+// One that was still on its way may not have got there.
+bool wasOfBoth(const SharedItem& item, Bond bond) {
+    const bool isOne = isEntry(item) && std::get<RecordNumber>(item).second != kUsage;
+    return isOne && (bond == Bond::Before || (isCommon(bond) && bond != Bond::Posted));
+}
+
 } // namespace
 
 Ledger::Ledger(const LinkTimes& times)
@@ -57,7 +63,7 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
     const auto* const address = std::get_if<ParamAddress>(&item);
     if (!state.lasts && !isEntry(item)) state.within = address ? partWith(*address) : kMix;
     state.touchedAt = now;
-    state.wasCommon = false;
+    if (state.bond == Bond::Before) state.bond = Bond::Unknown;
     if (by == Hand::Taken) return;
     state.attempts = state.looks = 0;
     if (by == Hand::Nobody) return;
@@ -81,7 +87,6 @@ void Ledger::replace(const RecordNumber& record, Time now, std::optional<RecordN
     // What a recall spares is from before it, which must be known.
     if (record == kMix) {
         sparedIsKnown = !replaced.contains(record) || (recalledUnseen && sparedIsKnown);
-        if (recalled && !items.contains(*recalled)) open(*recalled, Hand::Nobody, now);
         recalledUnseen = recalled && isOpen(*recalled) ? recalled : std::nullopt;
     }
     for (auto item = items.begin(); item != items.end();) {
@@ -123,13 +128,14 @@ void Ledger::interrupted(Time now) {
     openAll(now);
     for (auto& [item, state] : items) {
         if (isEntry(item)) state.waitsFrom = now; // or the scene that sounds came after those still open
-        state.wasCommon |= isCommon(state.bond);
-        state.bond = state.bondOfReplaced = Bond::Unknown;
+        state.bond = wasOfBoth(item, state.bond) ? Bond::Before : Bond::Unknown;
+        state.bondOfReplaced = Bond::Unknown;
         state.seenThere.reset();
         if (isEntry(item)) continue;
         if (state.by == Hand::Here && !state.wanted) state.by = Hand::Nobody;
     }
     failing.clear();
+    showIsProven = false;
 }
 
 void Ledger::doubtEntries(const RecordNumber& strange, Time now) {
@@ -137,10 +143,10 @@ void Ledger::doubtEntries(const RecordNumber& strange, Time now) {
     if (!isAmidLook) openAll(now);
     for (auto& [item, state] : items) {
         if (!state.open) continue; // proven since the look began
-        if (follows(state.bond) && state.bond != Bond::Posted) state.bond = Bond::Unknown;
+        const bool isSure = follows(state.bond) && state.bond != Bond::Posted;
+        if (isSure || state.bond == Bond::Before) state.bond = Bond::Unknown;
         state.bondOfReplaced = Bond::Unknown;
         state.seenThere.reset();
-        state.wasCommon = false;
     }
 }
 
@@ -200,9 +206,10 @@ void Ledger::proven(const SharedItem& item, unsigned asked, Time now) {
     if (close(item, asked, now)) {
         State& state = items[item];
         state.attempts = 0;
+        const auto* const record = std::get_if<RecordNumber>(&item);
+        showIsProven |= state.bond == Bond::Before && record->first == kMix.first;
         state.bond = Bond::Common;
-        if (const auto* const record = std::get_if<RecordNumber>(&item); record && record->second == kUsage)
-            state.seenThere = SeenThere(); // all places that are empty
+        if (record && record->second == kUsage) state.seenThere = SeenThere(); // all places that are empty
         namedLike(item).erase(item);
         if (!state.lasts) items.erase(item);
     }
@@ -214,7 +221,6 @@ void Ledger::name(const SharedItem& item, unsigned asked, Time now) {
         State& state = items[item];
         // An edit of its row still means the entry that was stored there from here.
         if (state.bond != Bond::Commanded) state.bond = Bond::Unknown;
-        state.wasCommon = false;
         state.lasts |= isEntry(item);
         // A value is compared again along with its record.
         const SharedItem whole = state.within.value_or(item);
@@ -330,21 +336,7 @@ Bond Ledger::bondOf(const RecordNumber& entry) const {
 }
 
 void Ledger::bind(const RecordNumber& entry, Bond bond) {
-    const auto found = items.find(entry);
-    if (found == items.end()) return;
-    found->second.bond = bond;
-    found->second.wasCommon = false;
-}
-
-bool Ledger::provesShow() const {
-    return std::ranges::any_of(items, [](const auto& each) {
-        return isEntry(each.first) && each.second.bytes > 0 && !each.second.open && each.second.bond == Bond::Common;
-    });
-}
-
-bool Ledger::wasCommon(const RecordNumber& entry) const {
-    const auto found = items.find(entry);
-    return found != items.end() && found->second.wasCommon;
+    if (const auto found = items.find(entry); found != items.end()) found->second.bond = bond;
 }
 
 void Ledger::seeThere(const RecordNumber& entry, const SeenThere& what) {

@@ -133,9 +133,9 @@ public:
 
     Bond bondOf(const RecordNumber& entry) const;
     void bind(const RecordNumber& entry, Bond bond);
-    // Whether both held the same before a break, and nothing else is known of it since.
-    bool wasCommon(const RecordNumber& entry) const;
-    bool provesShow() const; // by one entry that was compared since
+    // Whether a scene that both had before the last break was found equal since. Then this is the console of
+    // this show, and has its other scenes as well.
+    bool isShowProven() const { return showIsProven; }
     // What the console is known to hold under this number, be it another entry than here. Whatever is sent
     // there may replace that, but nothing that its user has made since.
     struct SeenThere {
@@ -204,7 +204,6 @@ private:
         bool urgent = false;
         Bond bond = Bond::Unknown;
         Bond bondOfReplaced = Bond::Unknown; // by the last store
-        bool wasCommon = false;
         std::optional<SeenThere> seenThere;
         unsigned provenBefore = 0; // it was stored
         int attempts = 0, looks = 0;
@@ -253,6 +252,7 @@ private:
     std::optional<RecordNumber> recalledUnseen; // scene from which the mix was, on both sides
     bool sparedIsKnown = true;                  // by that recall
     std::optional<RecordNumber> alone;
+    bool showIsProven = false;
     unsigned newest = 0; // number
     struct Change {
         unsigned number = 0;

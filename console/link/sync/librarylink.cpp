@@ -237,10 +237,7 @@ void LibraryLink::sendAhead(int library, int entry) {
 }
 
 bool LibraryLink::isUnsure(int kind, int entry) const {
-    const RecordNumber which{kind, entry};
-    const Agreement& agreement = api.agreement();
-    return api.fullyOnline() && !isPending(kind, entry) && !agreement.isCommon(which) &&
-           !(agreement.wasCommon(which) && agreement.provesShow());
+    return api.fullyOnline() && !isPending(kind, entry) && !api.agreement().isCommonForRecall({kind, entry});
 }
 
 bool LibraryLink::mayBeNewThere(int kind, int entry) const {

@@ -42,6 +42,7 @@ constexpr bool sharesMix(Standing s) {
 
 enum class Bond {
     Unknown,   // the console may hold another entry
+    Before,    // both had the same before a break, and nothing was heard of it since
     OnlyHere,  // the console has no such entry
     Another,   // the console holds another entry
     Common,    // carried by a transfer or proven equal, and changed on neither side alone since
