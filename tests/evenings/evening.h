@@ -29,6 +29,12 @@ struct Chance : std::mt19937 {
     }
 };
 
+// Evenings may play more than is usual: WIDE names one kind of it, or all.
+inline bool isWide(std::string_view kind) {
+    static const std::string chosen = qEnvironmentVariable("WIDE").toStdString();
+    return chosen == kind || chosen == "all";
+}
+
 // What happens in an evening, in seconds from its beginning, and which rules it breaks.
 class Story {
 public:
@@ -59,11 +65,21 @@ private:
 // What the lamp beside ONLINE says, from what the memory tells of the link.
 QString lampText(unsigned online);
 
+// What may part the two, to judge the reason that the program tells.
+struct Parting {
+    bool isEmptied = false, isAnother = false; // the console, since they agreed last
+    double heard = 0, gone = -1000;            // when all was whole last, and when it was out for long
+
+    void look(double now, bool isWhole, bool isGreen);
+    bool allows(const QString& why, double now) const;
+};
+
 // What differs in the two memories although the lamp says that it is the same.
 QStringList hiddenDifferences(CorvanIMemAPI& here, DeskStore& there);
 
-// Library entries that differ, beyond as many as the line beside the lamp names.
-QStringList unnamedEntries(CorvanIMemAPI& here, DeskStore& there);
+// What is wrong with library entries once the two had time to compare them: more of them differ than the line
+// beside the lamp tells. Nothing is expected of two that are apart.
+QString openEntries(CorvanIMemAPI& here, DeskStore& there);
 
 void playScenes(Story& story);
 void playLive(Story& story);

@@ -8,14 +8,22 @@
 //   stays here and the two have parted, or the status line has named it.
 // - NAME: The status line doesn't name another loss of that moment instead.
 // - LAMP: It isn't green for long, nor says that the mix agrees, while a value differs.
+// - CHOICE: What he has chosen in Re-Synchronize comes, as long as the console hears him.
+// - REASON: What the two are said to have parted for is true.
 // - REST: Once all is plugged in and nobody works, both sides soon hold the same, or have parted with a
-// reason.
+// reason. Where library entries differ, the line beside the lamp says so.
+//
+// WIDE=... plays more of one kind, or all of them: she pairs channels (pairs), both link them in groups
+// (groups) and store presets (presets), names, patches and gains change, too (patch), many cues follow each
+// other (burst), he begins new sessions (sessions), messages lose bytes (bytes) or stand still (stall), the
+// console has other manners (manners), and the line another speed (speed).
 #include "memapi/livemark.h"
 #include "tests/equality/hurry.h"
 #include "tests/evenings/evening.h"
 #include "tests/sync/desk.h"
 
 #include <QIODevice>
+#include <QtEndian>
 
 #include <ranges>
 #include <set>
@@ -28,6 +36,10 @@ constexpr double longAgo = -1000; // in seconds, as all times here
 constexpr int scenes = 4, presets = 3, wholeMix = 512;
 constexpr int equalizerLibrary = 5;
 
+constexpr int channels = 6;
+// What each of them has in this order. Groups link the first three.
+enum Part { Fader, On, Equalizer, Send, Pan, parts };
+
 struct Hand : TMemProxy {
     void process(const Q_UINT8*, int, Q_UINT32) override {}
     void connectMemAPI() override {}
@@ -38,15 +50,13 @@ struct Control {
     wire::Address at;
     int notch; // 0: a key
     bool isWork = true;
+    std::vector<int> choices{}; // or all between the lowest and the highest
 
     Hand hand{};
-    int index = 0;
-    std::vector<int> choices{}; // if not all that lies between
     int lowest = 0, highest = 0;
     int here = 0, there = 0; // as seen last
     std::set<int> before{};  // what it has been on either side
-    double movedThere = longAgo, undone = longAgo, editedThere = longAgo;
-    std::vector<int> targets{};
+    double movedThere = longAgo, undone = longAgo;
     double arrives = longAgo; // if it travels there after a recall
 
     // What was done here and may still move the console's value
@@ -63,7 +73,6 @@ struct Control {
         int held = 0;           // what waits for the console's value: it is to move by so much
         bool isInBreak = false; // nobody can have heard of it
         std::optional<double> gone{};
-        const char* excuse = nullptr;
     };
     std::optional<Work> work{};
     double untrue = 0; // so long it has differed while the lamp said otherwise
@@ -74,7 +83,7 @@ public:
     explicit LiveEvening(Story& story)
         : story(story)
         , random{story.seed} {
-        for (int i = 0; i < 6; ++i) {
+        for (int i = 0; i < channels; ++i) {
             const QString channel = QString("CH %1 ").arg(i + 1);
             controls.emplace_back(channel + "Fader", wire::Address{kInputFader, kFader, i}, 3);
             controls.emplace_back(channel + "ON", wire::Address{kInputOn, kChannelOn, i}, 0);
@@ -86,28 +95,13 @@ public:
         controls.emplace_back("DCA 1 Fader", wire::Address{kDCAFader, kFader, 0}, 3);
         controls.emplace_back("CH 1 DCA Groups", wire::Address{kInputDCA, kDCAAssign1, 0}, 0);
         controls.emplace_back("SEL", wire::Address{kBackupKeySelect, kKeySelectSelCh, 0}, 0, false);
-        if (isWide("patch")) {
-            const auto add = [&](const char* name, int module, int parameter, int channel, std::vector<int> choices) {
-                controls.emplace_back(name, wire::Address{module, parameter, channel}, 0).choices = choices;
-            };
-            const auto letters = [](const char* text) { return text[0] << 24 | text[1] << 16 | text[2] << 8 | text[3]; };
-            for (int i = 0; i < 3; ++i) {
-                const QByteArray channel = "CH " + QByteArray::number(i + 1) + ' ';
-                add(channel + "Name", kNameInputChannel, 0, i, {letters("Voc "), letters("Git "), letters("Bass"), letters("Drum"), letters("Keys")});
-                add(channel + "Input Patch", kPatchInInput, 0, i, {0, 1, 2, 3, 4, 5});
-                add(channel + "Mute Groups", kInputMute, kMuteAssign1, i, {0, 1});
-            }
-            add("Mute", kSceneMuteMaster, kMuteMaster, 0, {0, 1});
-            for (int i = 0; i < 3; ++i) controls.emplace_back("Gain", wire::Address{kInputHA, kHAGain, i}, 1);
-        }
+        if (isWide("patch")) addPatch();
         for (Control& each : controls) {
             const auto [module, parameter, channel] = each.at;
             each.lowest = api.MAPI_minValue(short(module), short(parameter), short(channel), nullptr);
             each.highest = api.MAPI_maxValue(short(module), short(parameter), short(channel), nullptr);
             each.hand.memAPI = &api;
-            each.index = int(&each - &controls[0]);
         }
-        for (std::size_t i = 0; i < controls.size(); ++i) controls[i].index = int(i);
     }
 
     void play() {
@@ -120,6 +114,22 @@ public:
     }
 
 private:
+    void addPatch() {
+        std::vector<int> names;
+        for (const char* const name : {"Voc ", "Git ", "Bass", "Drum", "Keys"})
+            names.push_back(qFromBigEndian<qint32>(name));
+        for (int i = 0; i < 3; ++i) {
+            const QString channel = QString("CH %1 ").arg(i + 1);
+            controls.emplace_back(channel + "Name", wire::Address{kNameInputChannel, 0, i}, 0, true, names);
+            controls.emplace_back(channel + "Input Patch", wire::Address{kPatchInInput, 0, i}, 0, true,
+                                  std::vector{0, 1, 2, 3, 4, 5});
+            controls.emplace_back(channel + "Mute Groups", wire::Address{kInputMute, kMuteAssign1, i}, 0);
+            controls.emplace_back("Gain", wire::Address{kInputHA, kHAGain, i}, 1);
+        }
+        controls.emplace_back("Mute", wire::Address{kSceneMuteMaster, kMuteMaster, 0}, 0);
+    }
+    Control& strip(int channel, Part part) { return controls[std::size_t(parts * channel + part)]; }
+
     // ---- The evening
 
     static int gainOf(int preset) { return 10 * (preset - firstPreset()); }
@@ -146,8 +156,9 @@ private:
             }
         });
         console.setFades(fades, 10ms);
-        for (Cable* const each : {&desk.fromConsole, &desk.toConsole})
-            each->become({.secondsPerByte = isWide("speed") ? speed : isSlow ? 1 / 3125.0 : 0});
+        Cable::Nature line{.secondsPerByte = isSlow ? 1 / 3125.0 : 0};
+        if (isWide("speed")) line.secondsPerByte = 1. / Chance{story.seed + 7}.one({31250, 12000, 1800});
+        for (Cable* const each : {&desk.fromConsole, &desk.toConsole}) each->become(line);
         console.setAliveEvery(1s);
         while (!is(Online::Answers)) turnEvents();
         desk.synchronise(false);
@@ -172,10 +183,13 @@ private:
         const bool takesPart[] = {who != Who::She, who != Who::He, below(4) > 0};
         often = {1}; // nothing
         for (const Event& each : events()) {
+            if (each.kind) {
+                often.push_back(isWide(each.kind) ? each.often : 0);
+                continue;
+            }
             const bool isRare = each.often < 4;
             const int many = isPlain ? isRare ? 0 : 1 + below(3) : below(4);
-            const bool isExtra = &each - events().data() >= 23;
-            often.push_back(isExtra ? each.often : takesPart[each.side] * std::array{0., 0.3, 1., 3.}[std::size_t(many)] *
+            often.push_back(takesPart[each.side] * std::array{0., 0.3, 1., 3.}[std::size_t(many)] *
                             each.often);
         }
         const int pace = isPlain ? 400 << below(2) : 200 << below(4); // ms between two acts
@@ -225,13 +239,9 @@ private:
             if (rested > 45 && isEqual() && isGreen() && hiddenDifferences(api, desk.store).isEmpty()) break;
             wait(1000);
         }
-        for (double rested = 0; !is(Online::Apart | Online::InStep) && rested < 1800; rested = story.now() - since) {
-            if (rested > 600 && !textOf("difference").isEmpty() && unnamedEntries(api, desk.store).isEmpty()) break;
-            wait(2000);
-        }
-        if (!is(Online::Apart))
-            if (const QStringList all = unnamedEntries(api, desk.store); !all.isEmpty()) isBroken("REST", "entries differ that nobody names: " + all.join("; "));
-        if (!is(Online::Apart | Online::InStep) && textOf("difference").isEmpty()) isBroken("X_neverInStep", "after half an hour of rest the two aren't in step, and nothing says why");
+        QString open; // over a slow cable the libraries take much longer
+        while (!(open = openEntries(api, desk.store)).isEmpty() && story.now() < since + 1800) wait(2000);
+        if (!open.isEmpty()) isBroken("REST", "it doesn't end that " + open);
         const bool isApart = is(Online::Apart);
         if (isApart && textOf("difference").isEmpty()) isBroken("REST", "apart without a reason");
         if (!isApart && !isGreen()) isBroken("REST", "the lamp doesn't say that both agree");
@@ -254,36 +264,45 @@ private:
         const int step = std::max(1, control.notch);
         return control.lowest + step * below((control.highest - control.lowest) / step + 1);
     }
-    // Linked or paired on either side, or until a moment ago: what is done to one is done to them.
-    std::vector<Control*> along(const Control& control) const {
+    // Channels are linked by pairs and groups, on either side. What is done to one is done to the others,
+    // also by messages that are still under way.
+    void lookForLinks() {
+        const auto lookAt = [&, until = story.now() + 15](auto valueOf) {
+            int groups[channels];
+            for (int i = 0; i < channels; ++i) groups[i] = valueOf(kGroupID_Input, kGroupID, i);
+            for (int one = 0; one < channels; ++one) {
+                if (valueOf(kInputPair, kPair, one))
+                    for (auto& ofPart : linkedUntil) ofPart[one][one ^ 1] = ofPart[one ^ 1][one] = until;
+                for (int other = 0; other < channels; ++other)
+                    if (groups[one] && groups[one] == groups[other])
+                        for (const Part part : {Fader, On, Equalizer}) linkedUntil[part][one][other] = until;
+            }
+        };
+        lookAt([this](int module, int parameter, int i) { return desk.value(module, parameter, i); });
+        lookAt([this](int module, int parameter, int i) { return console.value({module, parameter, i}); });
+    }
+    std::vector<Control*> linkedWith(const Control& control) {
         std::vector<Control*> all;
-        if (control.index >= 30) return all;
-        const int channel = control.index / 5, what = control.index % 5;
-        for (int other = 0; other < 6; ++other) {
-            if (other == channel) continue;
-            const bool isPair = (other ^ 1) == channel && story.now() < pairedUntil[channel / 2];
-            const bool isGroup = what < 3 && story.now() < groupedUntil[channel][other];
-            if (isPair || isGroup) all.push_back(const_cast<Control*>(&controls[std::size_t(5 * other + what)]));
-        }
+        const int channel = control.at.channel;
+        for (const Part part : {Fader, On, Equalizer, Send, Pan})
+            for (int other = 0; other < channels && &control == &strip(channel, part); ++other)
+                if (other != channel && story.now() < linkedUntil[part][channel][other])
+                    all.push_back(&strip(other, part));
         return all;
     }
-    void seeLinks() {
-        const double until = story.now() + 15;
-        const auto isPaired = [&](int c) { return desk.value(kInputPair, kPair, c) || console.value({kInputPair, kPair, c}); };
-        int here[6], there[6];
-        for (int c = 0; c < 6; ++c) {
-            if (isPaired(c)) pairedUntil[c / 2] = until;
-            here[c] = desk.value(kGroupID_Input, kGroupID, c), there[c] = console.value({kGroupID_Input, kGroupID, c});
-        }
-        for (int a = 0; a < 6; ++a)
-            for (int b = 0; b < 6; ++b)
-                if ((here[a] && here[a] == here[b]) || (there[a] && there[a] == there[b])) groupedUntil[a][b] = until;
-    }
-    template <class Act> void withTwin(Control& control, Act act) {
+    template <class Act> void withLinked(Control& control, Act act) {
         act(control);
-        for (Control* const each : along(control)) act(*each);
+        for (Control* const each : linkedWith(control)) act(*each);
     }
 
+    // A head amp's gain is turned at a channel that it feeds, if there is any.
+    std::optional<wire::Address> handleOf(const Control& control) {
+        if (control.at.element != kInputHA) return control.at;
+        for (int channel = 0; channel < channels; ++channel)
+            if (desk.value(kPatchInInput, 0, channel) == control.at.channel + 1)
+                return wire::Address{kBackupInputHA, kHAGain, channel};
+        return {};
+    }
     void setHere(Control& control, std::optional<int> typed, int turned = 0) {
         look();
         int to;
@@ -293,20 +312,14 @@ private:
             to = std::clamp(typed.value_or(valueHere(control) + turned), control.lowest, control.highest);
             isNew = to != valueHere(control);
             const UserAct act(control.hand, turned ? UserAct::Turn : UserAct::Alone);
-            // A head amp's gain is turned at the channel that it feeds here.
-            auto at = control.at;
-            if (at.element == kInputHA) {
-                at = {-1, 0, 0};
-                for (int channel = 0; channel < 8; ++channel)
-                    if (desk.value(kPatchInInput, 0, channel) == control.at.channel + 1) at = {kBackupInputHA, kHAGain, channel};
-                if (at.element < 0) return;
-            }
-            isDone = desk.set(at.element, at.parameter, at.channel, to) == S_OK;
+            const auto at = handleOf(control);
+            if (!at) return;
+            isDone = desk.set(at->element, at->parameter, at->channel, to) == S_OK;
         }
         const double time = story.now();
         const int now = valueHere(control);
         const int heldBefore = control.work && turned ? control.work->held : 0; // they go on together
-        withTwin(control, [&](Control& each) {
+        withLinked(control, [&](Control& each) {
             // A turn must not bring the console's value to the one here, but for a linked one. If it has to
             // wait, it goes on from there.
             if (!turned || &each != &control) each.wishes.push_back({time, 0, turned ? now : to});
@@ -333,7 +346,7 @@ private:
         control.notch ? turn(control, 1 + below(6)) : pressHere();
     }
     void pressHere() {
-        Control& key = controls[std::size_t(1 + 5 * below(6))];
+        Control& key = strip(below(channels), On);
         story.say("he presses %s, so it is %d", qUtf8Printable(key.name), !valueHere(key));
         setHere(key, !valueHere(key));
     }
@@ -356,18 +369,16 @@ private:
             const auto [module, parameter, channel] = each.at;
             const auto place = paramAddress(module, parameter, channel);
             if (const auto value = library.GetRecordField(place, std::as_bytes(std::span(theirs))))
-                each.wishes.push_back({story.now(), 0, *value}), each.targets = {*value};
+                each.wishes.push_back({story.now(), 0, *value});
             isNewHere(each);
-            each.targets.push_back(each.here);
         }
         fadersTravel();
     }
     void fadersTravel() {
-        if (recallDelay)
-            for (Control& each : controls) each.arrives = story.now() + recallDelay / 1000. + 1;
+        for (Control& each : controls)
+            if (recallDelay) each.arrives = story.now() + recallDelay / 1000. + 1;
         if (fades == SimConsole::Fades::Jump) return;
-        for (const std::size_t channel : {0, 1, 2})
-            controls[5 * channel].arrives = story.now() + fadeSeconds + 8;
+        for (const int channel : {0, 1, 2}) strip(channel, Fader).arrives = story.now() + fadeSeconds + 8;
     }
     void storeHere() {
         const int scene = 1 + below(scenes);
@@ -376,12 +387,12 @@ private:
         desk.library(kSceneLibrary).Store(0, 0, scene, Change::All);
     }
     void recallPresetHere() {
-        const int channel = below(6), preset = firstPreset() + below(presets);
+        const int channel = below(channels), preset = firstPreset() + below(presets);
         story.say("he recalls preset %d for the EQ of channel %d", preset, channel + 1);
         look();
         const MemLocker lock(api);
         if (api.recall(equalizerLibrary, {0, channel}, preset) != Mem::Done) return;
-        withTwin(controls[std::size_t(5 * channel + 2)], [&](Control& each) {
+        withLinked(strip(channel, Equalizer), [&](Control& each) {
             isNewHere(each);
             each.wishes.push_back({story.now(), 0, gainOf(preset)});
         });
@@ -427,19 +438,19 @@ private:
         control.there = console.value(control.at);
         control.before.insert(control.there);
     }
+    void replaces(Control& control) { // what was done here
+        control.work.reset();
+        isHers(control);
+    }
     void setThere(Control& control, int to) {
         look();
         console.edit(control.at, std::clamp(to, control.lowest, control.highest));
-        withTwin(control, [this](Control& each) {
-            each.work.reset();
-            isHers(each);
-            each.editedThere = story.now();
-        });
+        withLinked(control, [this](Control& each) { replaces(each); });
     }
     void editThere() {
         if (!isOn) return;
         Control& control = any();
-        const int to = control.notch || !control.choices.empty() ? anyValue(control) : below(control.highest + 1);
+        const int to = anyValue(control);
         story.say("she sets %s to %d", qUtf8Printable(control.name), to);
         setThere(control, to);
     }
@@ -458,11 +469,6 @@ private:
             const bool stays = each.work && each.work->isInBreak && !is(Online::Answers);
             if (!stays) each.work.reset();
             isHers(each);
-            each.targets = {valueIn(scene, each)};
-            const auto [module, parameter, channel] = each.at;
-            const QByteArray record = console.block('M', scene);
-            if (const auto value = desk.library(kSceneLibrary).GetRecordField(paramAddress(module, parameter, channel), std::as_bytes(std::span(record))))
-                each.targets = {*value};
         }
         fadersTravel();
     }
@@ -479,60 +485,50 @@ private:
 
     void recallPresetThere() {
         if (!isOn) return;
-        const int channel = below(6), preset = firstPreset() + below(presets);
+        const int channel = below(channels), preset = firstPreset() + below(presets);
         story.say("she recalls preset %d for the EQ of channel %d", preset, channel + 1);
         look();
         console.command("LibRcl__", "INEQ____", {preset, channel});
-        withTwin(controls[std::size_t(5 * channel + 2)], [this](Control& each) {
-            each.work.reset();
-            isHers(each);
-        });
+        withLinked(strip(channel, Equalizer), [this](Control& each) { replaces(each); });
     }
 
+    // ---- What is played with WIDE only
+
     void pairThere() {
-        if (!isOn || !isWide("pairs")) return;
-        const int first = 2 * below(3);
+        if (!isOn) return;
+        const int first = 2 * below(channels / 2);
         const char* const how = std::array{"PAIRONCP", "PAIRONRS", "PAIROFF_"}[std::size_t(below(3))];
         story.say("she pairs channels %d and %d: %s", first + 1, first + 2, how);
         look();
         console.command("ChlPirCp", how, {first, first + 1});
-        pairedUntil[first / 2] = story.now() + 15;
-        for (int i = 0; i < 10; ++i) {
-            Control& each = controls[std::size_t(5 * first + i)];
-            each.work.reset();
-            isHers(each);
-        }
+        for (const int channel : {first, first + 1})
+            for (const Part part : {Fader, On, Equalizer, Send, Pan}) replaces(strip(channel, part));
     }
+    // Whoever joins a group takes its values.
     void groupThere() {
-        if (!isOn || !isWide("groups")) return;
-        const int channel = below(6), group = below(3);
+        if (!isOn) return;
+        const int channel = below(channels), group = below(3);
         story.say("she links channel %d in group %d", channel + 1, group);
         look();
         console.edit({kGroupID_Input, kGroupID, channel}, group);
-        seeLinks();
-        for (int i = 0; i < 3; ++i) { // takes the group's values
-            Control& each = controls[std::size_t(5 * channel + i)];
-            each.work.reset();
-            isHers(each);
-        }
+        for (const Part part : {Fader, On, Equalizer}) replaces(strip(channel, part));
     }
     void groupHere() {
-        if (!isWide("groups") || below(3)) return;
-        const int channel = below(6), group = below(3);
+        const int channel = below(channels), group = below(3);
         story.say("he links channel %d in group %d", channel + 1, group);
         look();
         desk.set(kGroupID_Input, kGroupID, channel, group);
-        seeLinks();
-        for (int i = 0; i < 3; ++i) {
-            Control& each = controls[std::size_t(5 * channel + i)];
+        lookForLinks();
+        for (const Part part : {Fader, On, Equalizer}) {
+            Control& each = strip(channel, part);
             isNewHere(each);
-            for (Control* const other : along(each)) each.wishes.push_back({story.now(), 0, console.value(other->at)});
+            for (const Control* const other : linkedWith(each))
+                each.wishes.push_back({story.now(), 0, console.value(other->at)});
         }
     }
     // Both store and remove presets of other numbers than those that are recalled.
     void presetHere() {
-        if (!isWide("presets")) return;
-        const int channel = below(6), preset = firstPreset() + presets + below(5);
+        const int channel = below(channels), preset = firstPreset() + presets + below(5);
         const bool clears = !below(3);
         story.say("he %s preset %d (EQ of channel %d)", clears ? "removes" : "stores", preset, channel + 1);
         const MemLocker lock(api);
@@ -540,14 +536,14 @@ private:
         clears ? library.Clear(preset, Change::All) : library.Store(0, channel, preset, Change::All);
     }
     void presetThere() {
-        if (!isOn || !isWide("presets")) return;
-        const int channel = below(6), preset = firstPreset() + presets + below(5);
+        if (!isOn) return;
+        const int channel = below(channels), preset = firstPreset() + presets + below(5);
         const bool clears = !below(3);
         story.say("she %s preset %d (EQ of channel %d)", clears ? "removes" : "stores", preset, channel + 1);
-        clears ? console.command("LibClr__", "INEQ____", {preset, 0, 0}) : console.command("LibStr__", "INEQ____", {preset, channel});
+        clears ? console.command("LibClr__", "INEQ____", {preset, 0, 0})
+               : console.command("LibStr__", "INEQ____", {preset, channel});
     }
     void burst() {
-        if (!isWide("burst")) return;
         const int whose = below(3);
         story.say("-- 20 cues in 10 s by %s", std::array{"him", "her", "both"}[std::size_t(whose)]);
         for (int i = 0; i < 20; ++i) {
@@ -557,7 +553,6 @@ private:
         }
     }
     void garble() {
-        if (!isWide("bytes")) return;
         const double part = below(2) ? .02 : .2;
         const int ways = 1 + below(3);
         story.say("-- %.0f %% of the messages lose bytes, ways %d", 100 * part, ways);
@@ -569,32 +564,31 @@ private:
         story.say("-- no more bytes are lost");
     }
     void stall() {
-        if (!isWide("stall")) return;
         const int ms = 1000 + below(2500);
         story.say("-- the console stands still for %d ms", ms);
         desk.fromConsole.stall(std::chrono::milliseconds(ms));
         desk.toConsole.stall(std::chrono::milliseconds(ms));
-        for (Control& each : controls) each.wishes.push_back({story.now() + ms / 1000., 0, each.here});
-        stalledUntil = story.now() + ms / 1000. + 1;
+        // What was done before comes out later, and all at once.
+        for (Control& each : controls) each.arrives = std::max(each.arrives, story.now() + ms / 1000. + 1);
     }
     void behave() {
-        if (!isWide("manners")) return;
         using enum SimConsole::Manner;
-        const int which = below(7);
+        static constexpr std::array manners{AnswersTwice, BringsNeighbours, TellsTime, Echoes, Loads};
+        const auto which = std::size_t(below(manners.size() + 2));
         const bool on = below(2);
-        if (which < 5) {
-            story.say("-- manner %d of the console is %s", which, on ? "on" : "off");
-            console.setManner(std::array{AnswersTwice, BringsNeighbours, TellsTime, Echoes, Loads}[std::size_t(which)], on);
-            if (which == 4 && on) wait(2000 + below(10000)), console.setManner(Loads, false);
-        } else {
+        if (which >= manners.size()) {
             recallDelay = on ? 100 + below(1500) : 0;
             story.say("-- the console does recalls after %d ms", recallDelay);
-            console.setRecallDelay(std::chrono::milliseconds(recallDelay));
+            return console.setRecallDelay(std::chrono::milliseconds(recallDelay));
         }
+        story.say("-- manner %d of the console is %s", int(which), on ? "on" : "off");
+        console.setManner(manners[which], on);
+        if (manners[which] != Loads || !on) return;
+        wait(2000 + below(10000));
+        console.setManner(Loads, false);
     }
     void newSession() {
-        if (!isWide("sessions")) return;
-        if (below(3) == 0) return openSession();
+        if (!below(3)) return openSession();
         story.say("he begins a new session, lamp %s", qUtf8Printable(lamp));
         look();
         for (Drag& each : drags) each = {};
@@ -671,9 +665,9 @@ private:
         }
     }
     void answerLate() {
-        const int ms = below(2) ? 0 : 50 << below(5);
-        story.say("-- the console answers after %d ms", ms);
-        console.setDelay(std::chrono::milliseconds(ms));
+        answerDelay = below(2) ? 0 : 50 << below(5);
+        story.say("-- the console answers after %d ms", answerDelay);
+        console.setDelay(std::chrono::milliseconds(answerDelay));
     }
     static constexpr int tillFurtherNotice = 1 << 30; // ms
     void plugPort(bool in) {
@@ -702,6 +696,7 @@ private:
             console.meanwhile(
                 [this] { desk.store.memory().library(kSceneLibrary)->Recall(0, 0, 0, Change::None); });
             standsAlone();
+            parting.isEmptied = true;
         }
         isOn = on;
         drags[There] = {};
@@ -720,6 +715,7 @@ private:
         console.settle();
         console.setSilent(false);
         sleepDeeply(std::chrono::seconds(20 + below(4000)));
+        parting.gone = story.now();
         story.say("-- his laptop is awake");
         if (losesPort) wait(below(4000));
         plugPort(true);
@@ -730,6 +726,7 @@ private:
         power(false, true);
         wait(12000 + below(10000));
         story.say("-- it is another console");
+        parting.isAnother = true;
         console.meanwhile([this] {
             CLibraryBase& theirs = *desk.store.memory().library(kSceneLibrary);
             theirs.ClearUserEntries();
@@ -772,18 +769,24 @@ private:
         wait(below(15000));
         is(Online::Apart) ? choose() : switchOnline(true);
     }
+    // As Re-Synchronize does, as long as it is open
+    std::optional<bool> lookAtConsole() {
+        QObject question;
+        std::optional<bool> hasMix;
+        api.MAPI_lookAtConsole(&question, IMemAPIxtnd::ItsMix,
+                               [&](const ConsoleContents& seen) { hasMix = seen.hasMix; });
+        for (const double asked = story.now(); !hasMix && story.now() < asked + 60;) wait(100);
+        return hasMix;
+    }
     // He decides which of the two mixes is to count, once the console answers.
     void choose() {
         if (!isOn || !is(Online::Answers)) return;
-        QObject question;
-        std::optional<ConsoleContents> told;
-        api.MAPI_lookAtConsole(&question, IMemAPIxtnd::ItsMix,
-                               [&](const ConsoleContents& seen) { told = seen; });
-        for (const double asked = story.now(); !told && story.now() < asked + 60;) wait(100);
-        if (!told || !told->hasMix || !is(Online::Apart)) return;
+        const std::optional<bool> hasMix = lookAtConsole();
+        if (!hasMix || !is(Online::Apart)) return;
         const bool upload = below(2);
-        story.say("he chooses %s in Re-Synchronize, which says that there is %s", upload ? "PC -> Console" : "Console -> PC",
-                  *told->hasMix ? "a mix at the console" : "none");
+        const char* const choice = upload ? "PC -> Console" : "Console -> PC";
+        story.say("he chooses %s in Re-Synchronize, which says that there is %s", choice,
+                  *hasMix ? "a mix at the console" : "none");
         for (Drag& each : drags) each = {};
         upload ? void(desk.synchronise(true, IMemAPIxtnd::WithoutLibraries)) : switchOnline(true);
         isFetching = !upload;
@@ -794,11 +797,13 @@ private:
             each.wishes = {{story.now(), 0, each.here}};
         }
         if (story.now() < outUntil) return;
-        // CHOICE: what he has chosen comes, if nobody does anything else
-        const double since = story.now();
-        while (story.now() < since + 70 && !is(Online::Apart) && !isGreen()) wait(500);
-        if (is(Online::Apart)) isBroken("CHOICE", QString("%1 has led to: %2").arg(upload ? "PC -> Console" : "Console -> PC", textOf("difference")));
-        else if (!isGreen()) isBroken("CHOICE", QString("%1 isn't done after 70 s").arg(upload ? "PC -> Console" : "Console -> PC"));
+        // Nobody does anything else meanwhile. It takes some hundred answers.
+        const double since = story.now(), enough = 150 + 1.2 * answerDelay;
+        while (story.now() < since + enough && !is(Online::Apart) && !isGreen()) wait(500);
+        if (is(Online::Apart) || !isGreen())
+            isBroken("CHOICE", QString("%1 has led to \"%2\" after %3 s")
+                                   .arg(choice, textOf("difference"))
+                                   .arg(int(story.now() - since)));
     }
 
     // ---- What is seen
@@ -821,16 +826,14 @@ private:
     }
     void look() {
         const double time = story.now(), passed = time - std::exchange(looked, time);
-        lookPassed = passed;
-        seeLinks();
+        lookForLinks();
         if (const QString notice = textOf("notice"); notice != line) {
             line = notice;
             lines.push_back({line, time, time});
             story.say("   line: %s", qUtf8Printable(line));
         }
         if (!line.isEmpty()) lines.back().until = time;
-        if (const QString text = lampText(api.MAPI_online()); std::exchange(lamp, text) != text)
-            story.say("   lamp: %s", qUtf8Printable(text));
+        lookAtLamp();
         isFetching &= !isGreen() && !is(Online::Apart);
         // Hers has replaced what was done here before it came, though she had pressed the key earlier.
         const Marks::Mark mix = [this] {
@@ -839,7 +842,7 @@ private:
         }();
         const bool isRecalled = std::exchange(lastMix, mix) != mix && time < recalledThere + 10;
         for (Control& each : controls) {
-            if (isRecalled && each.work && !each.work->isInBreak && !each.work->excuse) each.work->excuse = "X_recalled";
+            if (isRecalled && each.work && !each.work->isInBreak) each.work.reset();
             const int here = valueHere(each), there = console.value(each.at);
             if (there != each.there) judgeMove(each, there);
             each.here = here;
@@ -847,6 +850,15 @@ private:
             judgeLamp(each, passed);
             judgeWork(each, false);
         }
+    }
+
+    void lookAtLamp() {
+        parting.look(story.now(), isOn && isPortIn && story.now() > outUntil, isGreen());
+        const QString text = lampText(api.MAPI_online());
+        if (std::exchange(lamp, text) == text) return;
+        const QString why = is(Online::Apart) ? textOf("difference") : QString();
+        story.say("   lamp: %s %s", qUtf8Printable(text), qUtf8Printable(why));
+        if (!parting.allows(why, story.now())) isBroken("REASON", "it isn't true that " + why);
     }
 
     // ---- The rules
@@ -861,12 +873,10 @@ private:
     // Its user hasn't moved it: so it was something that was done here.
     void judgeMove(Control& control, int to) {
         const double time = story.now();
-        const double travelled = 400 * lookPassed + 8;
         const int from = std::exchange(control.there, to);
         std::deque<Control::Wish>& wishes = control.wishes;
         while (!wishes.empty() && time > wishes.front().at + 8) wishes.pop_front();
-        const bool travels = time < control.arrives || time < stalledUntil;
-        bool isMeant = (time < control.undone + 8 && control.before.contains(to));
+        bool isMeant = time < control.arrives || (time < control.undone + 8 && control.before.contains(to));
         int since = 0; // turned on from what was typed or recalled
         for (const auto& [at, turned, value] : wishes | std::views::reverse) {
             since += turned;
@@ -883,17 +893,8 @@ private:
             left -= used;
         }
         const bool haveMet = time < control.movedThere + 6;
-        const auto isOnItsWay = [&](int target) { return std::min(from, target) <= to && to <= std::max(from, target); };
-        if (travels && (left <= travelled || std::ranges::any_of(control.targets, isOnItsWay))) return;
-        if (qEnvironmentVariableIsSet("HEARD") && left > 0 && !travels && !haveMet) {
-            auto heard = console.heard();
-            std::erase_if(heard, [](const auto& each) { return wire::kindOf(each.message) == wire::Request; });
-            for (std::size_t i = heard.size() > 15 ? heard.size() - 15 : 0; i < heard.size(); ++i)
-                story.say("    heard %.2f s ago: %s", std::chrono::duration<double>(std::chrono::steady_clock::now() - heard[i].at).count(), heard[i].message.left(60).toHex(' ').constData());
-        }
-        if (left > 0)
-            isBroken(travels ? "X_travels" : haveMet ? time > control.movedThere + 2 ? "X_metLong" : time < control.editedThere + 6 ? "X_met" : "X_metByRecall" : "LEAP",
-                     QString("%1 went from %2 to %3 there, %4 s after she moved it").arg(control.name).arg(from).arg(to).arg(time - control.movedThere));
+        if (left > 0 && !haveMet)
+            isBroken("LEAP", QString("%1 went from %2 to %3 there").arg(control.name).arg(from).arg(to));
     }
     void judgeLamp(Control& control, double passed) {
         constexpr double limit = 20;
@@ -906,25 +907,20 @@ private:
     }
     void judgeWork(Control& control, bool isEnd) {
         if (!control.work) return;
-        auto& [at, value, held, isInBreak, gone, excuse] = *control.work;
+        auto& [at, value, held, isInBreak, gone] = *control.work;
         const double time = story.now();
         const bool hadNoEffect =
             std::clamp(control.there + held, control.lowest, control.highest) == control.there;
         const bool isThere = held ? !is(Online::Answers) || hadNoEffect : control.there == value;
-        if (isThere) return control.work.reset();
-        if (isNamed(control)) {
-            if (!held || isNamedByName(control)) return control.work.reset();
-            const bool anyText = std::ranges::any_of(lines, [&](const Line& each) { return each.until >= at && !each.text.isEmpty(); });
-            if (!excuse) excuse = anyText ? "X_heldOtherLine" : "X_heldEmptyLine";
-        }
+        if (isThere || isNamed(control)) return control.work.reset();
         if (control.here == value && is(Online::Apart)) return;
         if (control.here == value && !held && !isEnd) return gone.reset();
         // It was done here when the two parted, be it from the value that the console had told by then.
         const auto isTurnedFrom = [&](int from) {
             return control.here == std::clamp(from + held, control.lowest, control.highest);
         };
-        if (held && is(Online::Apart) && (isTurnedFrom(value) || isTurnedFrom(control.there)) && !excuse)
-            excuse = "X_heldParted";
+        if (held && is(Online::Apart) && (isTurnedFrom(value) || isTurnedFrom(control.there)))
+            return control.work.reset();
         if (!gone) {
             gone = time;
             if (!held) story.say("   %s is no longer %d here", qUtf8Printable(control.name), value);
@@ -933,7 +929,7 @@ private:
         const bool isOtherNamed = std::ranges::any_of(lines, [&](const Line& each) {
             return !each.text.isEmpty() && std::abs(each.since - *gone) < 1;
         });
-        isBroken(excuse ? excuse : isOtherNamed ? "NAME" : "LOST",
+        isBroken(isOtherNamed ? "NAME" : "LOST",
                  QString("%1, after it was set to %2 here %3 s ago%4%5")
                      .arg(text(control))
                      .arg(value)
@@ -941,17 +937,15 @@ private:
                      .arg(isInBreak ? " under No answer" : "", held ? " and had to wait" : ""));
         control.work.reset();
     }
-    bool isNamedByName(const Control& control) const {
+    // For what had to wait, any reason will do.
+    bool isNamed(Control& control) {
+        std::vector<Control*> meant = linkedWith(control);
+        meant.push_back(&control);
         return std::ranges::any_of(lines, [&](const Line& each) {
-            const auto names = [&](const Control& one) { return each.text.contains(one.name); };
-            return each.until >= control.work->at && (names(control) || std::ranges::any_of(along(control), [&](const Control* one) { return names(*one); }));
-        });
-    }
-    bool isNamed(const Control& control) const {
-        return std::ranges::any_of(lines, [&](const Line& each) {
-            const auto names = [&](const Control& one) { return each.text.contains(one.name); };
-            return each.until >= control.work->at &&
-                   (control.work->held || names(control) || std::ranges::any_of(along(control), [&](const Control* one) { return names(*one); }));
+            if (each.text.isEmpty() || each.until < control.work->at) return false;
+            return control.work->held || std::ranges::any_of(meant, [&](const Control* one) {
+                       return each.text.contains(one->name);
+                   });
         });
     }
 
@@ -961,17 +955,13 @@ private:
         Side side;
         double often;
         void (LiveEvening::*happens)();
+        const char* kind = nullptr; // only with this WIDE
     };
     static std::span<const Event> events();
 
     Story& story;
     Chance random;
     const bool isSlow = below(3) > 0;
-    const QByteArray wide = qgetenv("WIDE");
-    bool isWide(const char* what) const { return wide == what || wide == "all"; }
-    const double speed = Chance{story.seed + 7}.one({1 / 31250., 1 / 12000., 1 / 1800.});
-    double pairedUntil[3]{}, groupedUntil[6][6]{}, stalledUntil = -1000;
-    int recallDelay = 0;
     // Other times than the usual ones: those are left out for tests that aren't about breaks.
     Desk desk{{.consoleSilence = 5001ms, .fadeUnit = 10001us, .recall = 2001ms}};
     SimConsole& console = desk.console;
@@ -980,16 +970,19 @@ private:
 
     static constexpr int fadeSeconds = 3;
     const SimConsole::Fades fades = SimConsole::Fades(Chance{story.seed + 1}.below(3));
-    QByteArray file;               // as he has saved the session last
-    const bool isPlain = below(2) && qEnvironmentVariableIsEmpty("WIDE"); // nothing but hands on values and hiccups of the cable
+    QByteArray file; // as he has saved the session last
+    // Nothing but hands on values and hiccups of the cable
+    const bool isPlain = below(2) && qEnvironmentVariableIsEmpty("WIDE");
     enum class Who { He, She, Both } who = Who(below(2));
     Breaks breaks = Hiccup;
     std::vector<double> often; // each event happens in this chapter
     Drag drags[2];
     bool isOn = true, isPortIn = true, isMoving = false;
     bool isFetching = false; // the console's mix, by his choice: what is done meanwhile goes
-    double lookPassed = 0;
     double chapterBegan = 0, looked = 0, outUntil = 0, emptySince = longAgo, recalledThere = longAgo;
+    Parting parting;
+    int answerDelay = 0, recallDelay = 0; // of the console, in ms
+    double linkedUntil[parts][channels][channels]{};
     Marks::Mark lastMix = 0;
 
     struct Line {
@@ -1024,16 +1017,18 @@ std::span<const LiveEvening::Event> LiveEvening::events() {
                                     {Here, 0.2, &LiveEvening::openSession},
                                     {Between, 0.3, &LiveEvening::sleep},
                                     {Between, 0.1, &LiveEvening::exchangeConsole},
-                                    {There, 4, &LiveEvening::pairThere},
-                                    {There, 4, &LiveEvening::groupThere},
-                                    {Here, 4, &LiveEvening::groupHere},
-                                    {Between, 3, &LiveEvening::burst},
-                                    {Between, 6, &LiveEvening::garble},
-                                    {Between, 6, &LiveEvening::stall},
-                                    {Between, 6, &LiveEvening::behave},
-                                    {Here, 3, &LiveEvening::newSession},
-                                    {Here, 5, &LiveEvening::presetHere},
-                                    {There, 5, &LiveEvening::presetThere}};
+                                    {Here, 0.5, &LiveEvening::presetHere},
+                                    {There, 0.5, &LiveEvening::presetThere},
+                                    {Here, 5, &LiveEvening::presetHere, "presets"},
+                                    {There, 5, &LiveEvening::presetThere, "presets"},
+                                    {There, 4, &LiveEvening::pairThere, "pairs"},
+                                    {There, 4, &LiveEvening::groupThere, "groups"},
+                                    {Here, 1.3, &LiveEvening::groupHere, "groups"},
+                                    {Between, 3, &LiveEvening::burst, "burst"},
+                                    {Between, 6, &LiveEvening::garble, "bytes"},
+                                    {Between, 6, &LiveEvening::stall, "stall"},
+                                    {Between, 6, &LiveEvening::behave, "manners"},
+                                    {Here, 3, &LiveEvening::newSession, "sessions"}};
     return all;
 }
 

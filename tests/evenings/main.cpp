@@ -8,7 +8,6 @@
 
 #include <QApplication>
 #include <QRegularExpression>
-#include <QSet>
 #include <QTemporaryDir>
 
 #include <algorithm>
@@ -47,6 +46,21 @@ QString lampText(unsigned online) {
     return text;
 }
 
+void Parting::look(double now, bool isWhole, bool isGreen) {
+    constexpr double isLong = 3.5; // soon after that the console counts as gone
+    if (isWhole) heard = now;
+    if (now > heard + isLong) gone = now;
+    if (isWhole && isGreen) isEmptied = isAnother = false;
+}
+
+// What is done in a short break is compared when the console is back, so that alone parts nobody.
+bool Parting::allows(const QString& why, double now) const {
+    const auto says = [&](const char* words) { return why.contains(QRegularExpression(words)); };
+    if (says("another console|from this show")) return isAnother;
+    if (says("came back|missing")) return isEmptied || isAnother;
+    return !says("was changed without the console") || now < gone + 15; // until it is heard again
+}
+
 QStringList hiddenDifferences(CorvanIMemAPI& here, DeskStore& there) {
     const unsigned online = here.MAPI_online();
     if (!(online & (Online::InStep | Online::MixAgrees))) return {};
@@ -59,18 +73,18 @@ QStringList hiddenDifferences(CorvanIMemAPI& here, DeskStore& there) {
     return all;
 }
 
-QStringList unnamedEntries(CorvanIMemAPI& here, DeskStore& there) {
-    static const QRegularExpression entry("^(\\S+ entry \\d+)"), more(" and (\\d+) more$");
-    QSet<QString> different;
+QString openEntries(CorvanIMemAPI& here, DeskStore& there) {
+    static const QRegularExpression entry("^\\S+ entry \\d+"), more(" and (\\d+) more$");
+    const unsigned online = here.MAPI_online();
+    if (online & Online::Apart || !(online & Online::Wanted)) return {};
+    QStringList all;
     for (const QString& each : compareMemories(here, there, false).differences)
-        if (const auto found = entry.match(each); found.hasMatch()) different.insert(found.captured(1));
-    const QString named = here.document().property("difference").toString();
-    const auto others = more.match(named);
-    const int count = named.isEmpty() ? 0 : int(named.count(", ")) + 1 + (others.hasMatch() ? others.captured(1).toInt() : 0);
-    if (different.size() <= count) return {};
-    QStringList all(different.begin(), different.end());
-    all.sort();
-    return all + QStringList{"named: " + named};
+        if (const auto found = entry.match(each); found.hasMatch()) all << found.captured();
+    all.removeDuplicates();
+    const QString told = here.document().property("difference").toString();
+    const auto named = told.isEmpty() ? 0 : told.count(", ") + 1 + more.match(told).captured(1).toInt();
+    if (all.size() > named) return all.join("; ") + " differ, and the line says \"" + told + '"';
+    return named || online & Online::InStep ? QString() : "the two aren't in step, and no line says why";
 }
 
 // talvo2_evenings scenes|live SEED: one evening. With TRACE=1, all that happens in it is told. tools/evenings

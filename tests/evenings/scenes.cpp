@@ -10,7 +10,14 @@
 //   doesn't answer.
 // - HANGS: The windows always react. OK leads to something, or can be pressed again. With all plugs in, the
 //   two come to rest, and can be brought together.
+// - REST: Once all is plugged in and nobody works, nothing differs under a green lamp, and the line beside it
+// tells of the scenes and presets that do.
+// - REASON: What the two are said to have parted for is true.
 // - NEEDLESS: RECALL doesn't ask about a scene that has been the same on both sides for minutes.
+//
+// WIDE=... plays more of one kind, or all of them: he begins new sessions (sessions), stops transfers (stop)
+// and recalls many cues at once (burst), she pairs channels (pairs), messages lose bytes (bytes) or stand
+// still (stall), the console has other manners (manners), and the line another speed (speed).
 #include "console/link/corvanimemapi.h"
 #include "tests/equality/hurry.h"
 #include "tests/evenings/evening.h"
@@ -88,10 +95,8 @@ private:
     };
     struct Known {
         std::set<std::pair<int, QString>> places; // numbers and titles
-        double gone = 0;
+        double came = 0, gone = 0;
         bool isByHer = false, isToTell = false; // as he had it, too
-        const char* excuse = nullptr;
-        double since = 1e9; // when it was seen first
     };
     static bool isIn(const Scenes& all, int mix) {
         return std::ranges::any_of(all, [=](const auto& each) { return each.second.mix == mix; });
@@ -107,8 +112,9 @@ private:
             story.say("  scenes: %s", qUtf8Printable(lists));
         for (const Scenes* side : {&ours, &theirs})
             for (const auto& [number, scene] : *side) {
-                known[scene.mix].places.emplace(number, scene.title);
-                known[scene.mix].since = std::min(known[scene.mix].since, story.now());
+                const auto [each, isNew] = known.try_emplace(scene.mix);
+                if (isNew) each->second.came = story.now();
+                each->second.places.emplace(number, scene.title);
             }
         for (auto& [mix, scene] : known) {
             const bool isGone = !isIn(ours, mix) && !isIn(theirs, mix);
@@ -132,57 +138,36 @@ private:
             return true;
         });
     }
-    bool isExplained(int mix, const Known& scene) {
-        const char* const excuse = excuseOf(mix, scene);
-        if (!excuse) return false;
-        if (*excuse) {
-            QString text = QString("mix %1").arg(mix);
-            for (const auto& [number, title] : scene.places) text += QString::asprintf(", #%03d ", number) + title;
-            isBroken(excuse, text + why, scene.gone);
-        }
-        return true;
-    }
-    mutable QString why;
-    const char* excuseOf(int mix, const Known& scene) const {
-        if (scene.isByHer && !scene.isToTell && !scene.excuse) return "";
-        const auto isBefore = [&](double undo) { return scene.gone > undo - 1 && scene.gone < undo + soon; };
-        const bool isUndone = std::ranges::any_of(undos, isBefore);
-        if (isUndone && (stored.contains(mix) || timesGone.at(mix) > 1)) return "";
-        const char* best = nullptr;
-        for (const Told& each : told) {
-            const double before = scene.gone - each.at;
-            const bool inTime = each.isLine ? std::abs(before) < ages : before > -1 && (isUndone || scene.gone < each.until);
-            const bool loose = each.isLine && before < stands && before > -ages;
-            if (!inTime && !loose) continue;
-            const int how = names(each, scene);
-            if (!how) continue;
-            const char* const found = !each.isLine && each.at < scene.since ? "X_older" : !inTime ? "X_line120" : how == -1 ? "X_mayHold" : how == -2 ? "X_mayDiffer" : how == -3 ? "X_isntKnown" : how == 3 ? "" : how == 2 ? "X_untitledLine" : each.isLine ? "X_more" :
-                before > 100 ? "X_countedLong" : "X_counted";
-            if (!*found) return "";
-            const auto rank = [](std::string_view excuse) { return excuse == "X_older" ? -1 : excuse == "X_isntKnown" ? 0 : excuse == "X_mayDiffer" ? 1 : excuse == "X_mayHold" ? 2 : 3; };
-            if (!best || rank(found) > rank(best)) best = found, why = QString("[%1 s before, until %2: %3]").arg(int(before)).arg(int(each.until)).arg(each.text);
-        }
-        if (best) return best;
-        if (scene.isByHer && !scene.isToTell) return scene.excuse;
+    bool isExplained(int mix, const Known& scene) const {
+        if (scene.isByHer && !scene.isToTell) return true;
+        // He was about to store this mix, and hasn't. A store of hers that was repeated here had got it.
         const auto isHis = [&](const auto& place) {
             return place.first == stored.at(mix) || place.second == QString("P%1").arg(mix);
         };
-        if (stored.contains(mix) && std::ranges::none_of(scene.places, isHis)) return "X_neverStored";
-        return nullptr;
+        if (stored.contains(mix) && std::ranges::none_of(scene.places, isHis)) return true;
+        // UNDO takes his own scene back. The second time it removes again what it has brought back.
+        const auto isBefore = [&](double undo) { return scene.gone > undo - 1 && scene.gone < undo + soon; };
+        const bool isUndone = std::ranges::any_of(undos, isBefore);
+        if (isUndone && (stored.contains(mix) || timesGone.at(mix) > 1)) return true;
+        return std::ranges::any_of(told, [&](const Told& each) {
+            const bool isInTime = each.isLine
+                                      ? each.at > scene.gone - stands && each.at < scene.gone + ages
+                                      : scene.gone > each.at - 1 && (isUndone || scene.gone < each.until);
+            const bool wasThere = each.isLine || scene.came < each.at;
+            return isInTime && wasThere && names(each, scene);
+        });
     }
-    // 3: by name or number, 2: a line about one without a title, 1: only counted
-    static int names(const Told& told, const Known& scene) {
+    static bool names(const Told& told, const Known& scene) {
         static const QRegularExpression more("and \\d+ more"),
-            counted("entries are removed|hold entries now|may differ|isn't known|may hold another|"
+            counted("entries are removed|hold entries now|all \\d+ scenes|may differ|may hold another|"
                     "holds another entry there|entry without a title");
-        static const QRegularExpression number("entries are removed|hold entries now"), other("may hold another|holds another entry there|entry without a title"), differ("may differ");
-        if (!told.isLine && told.text.contains(QRegularExpression("all \\d+ scenes"))) return 3;
-        int best = told.text.contains(more) || (!told.isLine && told.text.contains(number)) ? 1 : told.isLine ? 0 : told.text.contains(other) ? -1 : told.text.contains(differ) ? -2 : told.text.contains(counted) ? -3 : 0;
-        for (const auto& [number, title] : scene.places) {
-            if (told.text.contains('"' + title + '"') || (!told.isLine && told.text.contains(QString::asprintf("#%03d", number)))) return 3;
-            if (title.isEmpty() && (told.text + ',').contains(QString("Scene %1,").arg(number))) best = 2;
-        }
-        return best;
+        return told.text.contains(more) || (!told.isLine && told.text.contains(counted)) ||
+               std::ranges::any_of(scene.places, [&](const auto& place) {
+                   const auto& [number, title] = place;
+                   return told.text.contains('"' + title + '"') ||
+                          (title.isEmpty() && (told.text + ',').contains(QString("Scene %1,").arg(number))) ||
+                          (!told.isLine && told.text.contains(QString::asprintf("#%03d", number)));
+               });
     }
     void lookForMix() {
         if (!level || levelHere(mixFader) == level || levelThere(mixFader) == level)
@@ -195,7 +180,7 @@ private:
         };
         if (std::ranges::none_of(told, isAboutIt))
             isBroken(
-                levelExcuse ? levelExcuse : "LOST",
+                "LOST",
                 QString("nobody told him that %1is no longer at %2, as he has set it").arg(name).arg(level),
                 levelGone);
         level = 0;
@@ -208,17 +193,13 @@ private:
     }
     void lookForChanges() {
         const QString state = stateThere();
-        if (state != lastState && !progress && story.now() > lastHand + soon)
+        const double enough = isFast && !sync ? 8 : soon;
+        if (state != lastState && !progress && story.now() > lastHand + enough)
             isBroken("LATE", QString("the console changes by itself, %1 s after the last act here: %2 -> %3")
-                                 .arg(int(story.now() - lastHand))
-                                 .arg(lastState, state));
-        else if (isFast && state != lastState && !progress && !sync && story.now() > lastHand + 8)
-            isBroken("X_lateFast", QString("the console changes by itself, %1 s after the last act here: %2 -> %3")
                                  .arg(int(story.now() - lastHand))
                                  .arg(lastState, state));
         lastState = state;
     }
-    bool isFast = false;
 
     // ---- HANGS
 
@@ -288,9 +269,7 @@ private:
             if (isWide("burst") && his.in100(8)) burst();
         }
     }
-    const QByteArray wide = qgetenv("WIDE");
-    bool isWide(const char* what) const { return wide == what; }
-    // Begins another one, goes online, and amid what that leads to opens his file, perhaps.
+    // Then he goes online, and amid what that leads to opens his file, perhaps.
     void newSession(int) {
         story.say("he begins a new session");
         const Scenes before = here();
@@ -312,43 +291,40 @@ private:
             pass(his.from(.2, .8));
         }
     }
-    // The wires and the console are worse than usual for a while.
+    // Line and console are worse than usual for a while.
     void misbehave() {
-        if (story.now() < nextOddity) return;
-        nextOddity = story.now() + wires.from(5, 60);
-        using enum SimConsole::Manner;
+        nextOddity = story.now() + odd.from(5, 60);
         if (isWide("bytes")) {
-            const double part = isGarbled ? 0 : wires.one({.02, .2});
+            const double part = isGarbled ? 0 : odd.one({.02, .2});
             isGarbled = part > 0;
-            if (isGarbled) nextOddity = story.now() + wires.from(1, 8);
+            if (isGarbled) nextOddity = story.now() + odd.from(1, 8);
             story.say("   -- %.0f %% of the messages lose bytes", 100 * part);
-            toConsole.garble(part);
-            fromConsole.garble(part);
-            if (isGarbled) calmSince = story.now();
+            for (Cable* const way : {&toConsole, &fromConsole}) way->garble(part);
+            calmSince = story.now();
         }
         if (isWide("stall")) {
-            const int ms = 1000 + wires.below(2500);
-            story.say("   -- the console stands still for %d ms", ms);
-            toConsole.stall(std::chrono::milliseconds(ms));
-            fromConsole.stall(std::chrono::milliseconds(ms));
+            const std::chrono::milliseconds time(1000 + odd.below(2500));
+            story.say("   -- the console stands still for %d ms", int(time.count()));
+            for (Cable* const way : {&toConsole, &fromConsole}) way->stall(time);
         }
-        if (isWide("manners")) {
-            const int which = wires.below(6);
-            const bool on = wires.in100(50);
-            story.say("   -- manner %d of the console is %s", which, on ? "on" : "off");
-            if (which < 4) console.setManner(std::array{AnswersTwice, BringsNeighbours, TellsTime, Echoes}[std::size_t(which)], on);
-            if (which == 4) console.setRecallDelay(std::chrono::milliseconds(on ? 100 + wires.below(1500) : 0));
-            if (which == 5) console.setDelay(std::chrono::milliseconds(on ? wires.below(500) : 0));
-        }
+        if (isWide("manners")) beOdd();
         if (isWide("pairs")) {
-            const int first = 2 * wires.below(3) + (wires.in100(50) ? 256 : 0);
+            const int first = 2 * odd.below(3) + (odd.in100(50) ? 256 : 0); // the outputs begin there
             story.say("   -- she pairs %d", first);
-            console.command("ChlPirCp", wires.one({"PAIRONCP", "PAIRONRS", "PAIROFF_"}), {first, first + 1});
+            console.command("ChlPirCp", odd.one({"PAIRONCP", "PAIRONRS", "PAIROFF_"}), {first, first + 1});
             calmSince = story.now();
         }
     }
-    double nextOddity = 30;
-    bool isGarbled = false;
+    void beOdd() {
+        using enum SimConsole::Manner;
+        static constexpr std::array manners{AnswersTwice, BringsNeighbours, TellsTime, Echoes};
+        const auto which = std::size_t(odd.below(manners.size() + 2));
+        const bool on = odd.in100(50);
+        const std::chrono::milliseconds late(on ? 100 + odd.below(which == manners.size() ? 1500 : 400) : 0);
+        story.say("   -- manner %d of the console is %s", int(which), on ? "on" : "off");
+        if (which < manners.size()) return console.setManner(manners[which], on);
+        which == manners.size() ? console.setRecallDelay(late) : console.setDelay(late);
+    }
     void coffee() {
         story.say("he is away");
         pass(his.from(60, 200));
@@ -396,13 +372,12 @@ private:
         const Scenes ours = here(), theirs = there();
         const bool isSame = theirs.contains(scene) && ours.contains(scene) &&
                             ours.at(scene).record == theirs.at(scene).record;
-        const double since = std::max(std::exchange(lastCue, story.now()), double(calmSince));
+        const double since = std::max(std::exchange(lastCue, story.now()), calmSince);
         calmSince += std::max(0., std::min(story.now(), another + fetched) - since) + cue;
         story.say("he recalls %d (%s for %.0f s)", scene, isSame ? "the same on both sides" : "another there",
                   story.now() - calmSince);
         level = 0;
-        mayNotAsk = isSame && story.now() > calmSince.at + compared;
-        mayAsk = story.now() <= calmSince + compared;
+        mayNotAsk = isSame && story.now() > calmSince + compared;
         his.in100(50) ? pressInMaster("scene_recall_btn", scene) : pressInList("onoffRecall", scene);
         mayNotAsk = false;
         const bool sounds = api->MAPI_getValue(kBackupLibrary, kLibLast, kSceneLibrary, 0, nullptr) == scene;
@@ -413,7 +388,6 @@ private:
         setHere(mixFader, count);
         level = levelHere(mixFader) == count ? count : 0; // or it was refused, and he sees that
         levelSet = story.now();
-        levelExcuse = nullptr;
     }
     void clearHere(int scene) {
         story.say("he clears some scenes from %d on", scene);
@@ -487,7 +461,7 @@ private:
     Answer ask(QWidget*, const QString&, const QString& text) override {
         story.say("   asked: %s", qUtf8Printable(text));
         if (mayNotAsk)
-            isBroken(mayAsk ? "X_needless" : "NEEDLESS",
+            isBroken("NEEDLESS",
                      QString("after %1 s without a difference: ").arg(int(story.now() - calmSince)) + text);
         tugAtWires();
         pass(fingers.in100(85) ? fingers.from(.5, 5) : fingers.from(5, 60));
@@ -555,8 +529,7 @@ private:
 
     void syncOpened() {
         okAt = 0;
-        isOkMeant = true;
-        isCancelled = false;
+        isGivenUp = isCancelled = false;
         moreClicks = 0;
         nextClick = story.now() + fingers.from(.3, 8);
         patience = story.now() + fingers.one({10., 30., 100., 300.});
@@ -566,7 +539,7 @@ private:
     void syncClosed() {
         story.say("   Re-Synchronize is closed");
         if (isCancelled) return;
-        if (!isOkMeant) isBroken("LATE", "OK is carried out after the window has said that nothing was done");
+        if (isGivenUp) isBroken("LATE", "OK is carried out after the window has said that nothing was done");
         isConfirmed = true;
         told.push_back({.at = story.now() - 1, .text = syncTexts.join('\n'), .atLeast = story.now() + 300});
         if (okAt && (isUnanswered || story.now() > okAt + soon))
@@ -578,7 +551,7 @@ private:
         if (syncTexts.isEmpty() || text != syncTexts.back()) {
             syncTexts << text;
             story.say("   it says: %s", qUtf8Printable(text));
-            if (text.contains("Nothing was done")) isOkMeant = false;
+            isGivenUp |= text.contains("Nothing was done");
         }
         QAbstractButton& ok = syncButton(QDialogButtonBox::Ok);
         if (ok.isEnabled()) okAt = 0;
@@ -623,7 +596,8 @@ private:
     }
     void pressOk(QAbstractButton& ok, int more) {
         story.say("   he presses OK");
-        isOkMeant = true;
+        isGivenUp = false;
+        syncTexts = {syncTexts.back()}; // what he agrees to
         if ((moreClicks = more)) nextClick = story.now() + .2;
         lastHand = okAt = calmSince = story.now();
         level = 0;
@@ -660,7 +634,6 @@ private:
             // once he has agreed to fetch all that there is.
             const bool isHerStore = act == &ScenesEvening::undoThere && storedThere.contains(scene.mix);
             taken.isToTell = isIn(ours, scene.mix) && !isSameTitle && !isHerStore && !isFetchingAll();
-            taken.excuse = !isIn(ours, scene.mix) || isSameTitle ? nullptr : isHerStore ? "X_herStore" : isFetchingAll() ? "X_fetchingAll" : nullptr;
         }
         calmSince = story.now();
         lastState = stateThere();
@@ -680,7 +653,7 @@ private:
         const QString title = isAgain ? before.at(scene).title : QString("T%1").arg(count + 1);
         story.say("      she stores %d \"%s\" (mix %d)", scene, qUtf8Printable(title), ++count);
         const bool isEmpty = console.value({kBackupLibrary, kLibLast, kSceneLibrary}) == 0;
-        if (isEmpty) levelExcuse = "X_emptyStore"; // the mix with which the console came back is a scene of hers from now on
+        if (isEmpty) level = 0; // the mix with which the console came back is a scene of hers from now on
         set({kInputFader, kFader, herFader}, count);
         giveTitle(title, set);
         storedThere.insert(count);
@@ -764,6 +737,8 @@ private:
         if (what == PowerAndMix) // it will come back with scene 000
             console.meanwhile(
                 [this] { store.memory().library(kSceneLibrary)->Recall(0, 0, 0, Change::None); });
+        parting.isEmptied |= what == PowerAndMix;
+        parting.isAnother |= what == Another;
         if (what == Another) {
             const Scenes before = there();
             fillConsole(8);
@@ -779,6 +754,7 @@ private:
         console.settle();
         console.setSilent(false);
         sleepDeeply(std::chrono::seconds(20 + wires.below(4000)));
+        parting.gone = story.now();
         story.say("   -- his laptop is awake");
         nextWire = story.now() + wires.from(3, 120);
     }
@@ -795,7 +771,7 @@ private:
         }
         if (isPlaying && !isShow && story.now() > nextWire)
             !(isWhole && isPortIn) ? plugAll() : wires.in100(8) ? sleep() : unplug();
-        if (isPlaying && !wide.isEmpty()) misbehave();
+        if (isPlaying && story.now() > nextOddity) misbehave();
         if (++ticks % 3 == 0) look();
         isBusy = false;
         useWindows(); // time may go on in there
@@ -805,8 +781,12 @@ private:
             told.push_back({story.now(), text, true});
             story.say("  line: %s", qUtf8Printable(text));
         }
-        if (const QString text = lamp(); std::exchange(lastLamp, text) != text)
+        parting.look(story.now(), isOn && isPortIn && isWhole, is(Online::InStep | Online::MixAgrees));
+        if (const QString text = lamp(); std::exchange(lastLamp, text) != text) {
             story.say("  lamp: %s", qUtf8Printable(text));
+            if (is(Online::Apart) && !parting.allows(difference(), story.now()))
+                isBroken("REASON", "it isn't true that " + difference());
+        }
         if (!is(Online::Wanted) || !is(Online::Answers) || is(Online::Apart)) calmSince = story.now();
         lookForScenes(here(), there());
         lookForMix();
@@ -819,14 +799,13 @@ private:
     void comeToRest() {
         isPlaying = false;
         story.say("the end");
-        toConsole.garble(0);
-        fromConsole.garble(0);
+        for (Cable* const way : {&toConsole, &fromConsole}) way->garble(0);
         console.setDelay(std::chrono::milliseconds(0));
         if (!isOn) pass(15); // no console starts up sooner
         plugAll();
         waitForRest();
         pass(20);
-        lookForHidden();
+        judgeRest();
         judgeScenes(0);
         isResolute = true; // all that the console has can be fetched, whatever was before
         for (int tries = 0; tries < 4 && !is(Online::InStep); ++tries) {
@@ -835,22 +814,23 @@ private:
             for (const double end = story.now() + 400; is(Online::MixAgrees) && story.now() < end;) pass(1);
         }
         if (!is(Online::InStep)) isBroken("HANGS", "the two can't be brought together any more: " + lamp());
-        lookForHidden();
+        judgeRest();
     }
-    void lookForHidden() { // under a green lamp
+    void judgeRest() {
         auto& ours = dynamic_cast<CorvanIMemAPI&>(*api);
-        QStringList all = hiddenDifferences(ours, store);
-        if (!all.isEmpty()) story.say("differs under %s: %s", qUtf8Printable(lastLamp), qUtf8Printable(all.join("; ")));
-        for (const double end = story.now() + 400; !all.isEmpty() && story.now() < end; all = hiddenDifferences(ours, store)) pass(5);
-        if (!all.isEmpty()) isBroken("X_hidden", "it doesn't end that " + all.join("; "));
-        if (is(Online::Apart) || !is(Online::Wanted)) return;
-        for (const double end = story.now() + 900; !is(Online::InStep) && story.now() < end && (difference().isEmpty() || story.now() < end - 500 || !unnamedEntries(ours, store).isEmpty());) pass(5);
-        if (const QStringList entries = unnamedEntries(ours, store); !entries.isEmpty()) isBroken("X_unnamed", "entries differ that nobody names: " + entries.join("; "));
+        QStringList hidden;
+        QString open;
+        for (const double end = story.now() + 1800; story.now() < end; pass(5)) {
+            hidden = hiddenDifferences(ours, store);
+            open = openEntries(ours, store);
+            if (hidden.isEmpty() && open.isEmpty()) return;
+        }
+        isBroken("REST", "it doesn't end that " + (hidden.isEmpty() ? open : hidden.join("; ")));
     }
 
     Story& story;
     Chance his{4 * story.seed + 1}, hers{4 * story.seed + 2}, wires{4 * story.seed + 3},
-        fingers{4 * story.seed + 4};
+        fingers{4 * story.seed + 4}, odd{story.seed};
     std::atomic<double> alive = 0; // when the windows last reacted
     std::atomic<bool> isOver = false;
     bool isPlaying = false, isShow = false, isBusy = false, isResolute = false;
@@ -866,15 +846,7 @@ private:
     QByteArray file;          // as he has saved the session last
     int count = 0, level = 0; // of mixFader
     double levelSet = 0, levelGone = 0;
-    const char* levelExcuse = nullptr;
-    struct Calm {
-        double at = 0, extra = 0;
-        double operator=(double t) { extra = 0; return at = t; }
-        void operator+=(double more) { extra += more; }
-        operator double() const { return at + extra; }
-    } calmSince;
-    bool mayAsk = false;
-    double lastHand = 0; // his last act, and the last difference between the two
+    double lastHand = 0, calmSince = 0; // his last act, and the last difference between the two
     double lastCue = 0, another = 0;    // when he has recalled the last one, and one that is another there
     bool mayNotAsk = false;
 
@@ -883,11 +855,13 @@ private:
     QStringList syncTexts;
     double okAt = 0, lookSince = 0, nextClick = 0, patience = 0, progressAt = 0;
     int moreClicks = 0;
-    bool isCancelled = false, isUnanswered = false, isOkMeant = true;
+    bool isCancelled = false, isUnanswered = false, isGivenUp = false; // what OK was to do
     bool isConfirmed = false; // Re-Synchronize, and what that leads to isn't over
 
     bool isWhole = true, isPortIn = true, isOn = true;
-    double nextHers = 0, nextWire = 0;
+    bool isFast = false, isGarbled = false; // the line
+    Parting parting;
+    double nextHers = 0, nextWire = 0, nextOddity = 30;
     DialogsReplaced inPlace{*this};
 };
 

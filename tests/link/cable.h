@@ -78,8 +78,8 @@ public:
             return;
         }
         const auto due = std::max(Clock::now() + nature.delay, stalledUntil);
-        const bool direct =
-            Clock::now() >= stalledUntil && nature.delay.count() == 0 && nature.faults == 0 && underWay.empty() && !delivering;
+        const bool direct = Clock::now() >= stalledUntil && nature.delay.count() == 0 && nature.faults == 0 &&
+                            underWay.empty() && !delivering;
         if (direct) {
             lock.unlock();
             return deliver(message);
