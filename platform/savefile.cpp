@@ -63,7 +63,7 @@ bool hasKept(int file) {
     return ::fsync(file) == 0 || std::ranges::find(cannotSay, errno) != std::end(cannotSay);
 }
 
-QString whyNotSaved(QSaveFile& file, const QByteArray& content) {
+QString whyNotSaved(QSaveFile& file, const QByteArray& content, const QDateTime& age) {
     // The new file stands beside the old one for a moment, under a longer name.
     constexpr int addition = 7;
     const QFileInfo info(file.fileName());
@@ -72,7 +72,9 @@ QString whyNotSaved(QSaveFile& file, const QByteArray& content) {
     const auto ownReason = [&] { return QCoreApplication::translate("QFile", file.errorString().toUtf8()); };
     if (!file.isOpen() && !file.open(QIODevice::WriteOnly)) return ownReason();
     keepAccess(file.fileName(), file.handle());
-    if (!written(file.handle(), content) || !hasKept(file.handle())) return reason(errno);
+    if (!written(file.handle(), content)) return reason(errno);
+    if (age.isValid()) file.setFileTime(age, QFile::FileModificationTime); // as far as the disk can
+    if (!hasKept(file.handle())) return reason(errno);
     if (!file.commit()) return ownReason();
     return kept(QFileInfo(info.canonicalFilePath()).path()) ? QString() : reason(errno);
 }

@@ -270,7 +270,7 @@ QString TDocuSaveLoad::whyNotKeptBeside(const QString& name) {
     if (reason.isEmpty()) {
         const QByteArray content = file.readAll();
         reason = file.error() == QFile::NoError
-                     ? whyNotSaved(older, content)
+                     ? whyNotSaved(older, content, QFileInfo(name).lastModified())
                      : QCoreApplication::translate("QFile", file.errorString().toUtf8());
     }
     if (reason.isEmpty()) {

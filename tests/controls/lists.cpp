@@ -440,6 +440,8 @@ TEST_F(ListTest, ActsAsOneWithItsPartner) {
     right->setColTitles("No.;TITLE");
     right->setColSizes("0;120");
     right->setPair(list);
+    list->setPair(right); // they are one already
+    right->setPair(list);
     select({5});
     EXPECT_EQ(right->selectedItems(), CListWidge::Rows{&row(5)});
     right->setFocus();

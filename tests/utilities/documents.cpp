@@ -249,6 +249,10 @@ TEST_F(Documents, TheFileFromBeforeABreakStaysBesideTheNewOne) {
     EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
     for (const char* kept : {"show (before the break).KTD", "show (before the break) 2.KTD"}) {
         const QByteArray before = content("show.KTD");
+        const QDateTime lastNight = QDateTime::currentDateTime().addDays(-1);
+        QFile file(path("show.KTD"));
+        ASSERT_TRUE(file.open(QIODevice::Append) && file.setFileTime(lastNight, QFile::FileModificationTime));
+        file.close();
         document.text += '!';
         document.DSL_keepOlderFile();
         {
@@ -265,6 +269,7 @@ TEST_F(Documents, TheFileFromBeforeABreakStaysBesideTheNewOne) {
         EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
         EXPECT_EQ(user.proposed, path("show 2.KTD"));
         EXPECT_TRUE(content(kept) == before);
+        EXPECT_EQ(QFileInfo(path(kept)).lastModified(), lastNight);
         EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
     }
     EXPECT_EQ(files().size(), 3);

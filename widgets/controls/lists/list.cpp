@@ -117,6 +117,7 @@ void CListWidge::setRows(ListModel* rows, RowSelection* selection) {
 }
 
 void CListWidge::showRowsOf(CListWidge& lead) {
+    if (lead.m_model == m_model) return; // they are common, and would be deleted
     const std::unique_ptr<ListModel> own(m_model);
     m_lead = &lead;
     setRows(lead.m_model, lead.m_selection);

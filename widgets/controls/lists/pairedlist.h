@@ -11,6 +11,6 @@ public:
     using CListWidge::CListWidge;
 
     // The other one has the rows and acts for both; this one shows further columns of them. Both describe the
-    // same columns, with no width for those that the other shows.
+    // same columns, with no width for those that the other shows. Either end may ask again: they are a pair.
     void setPair(CPairedListWidge* other) { showRowsOf(*other); }
 };
