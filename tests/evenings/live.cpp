@@ -788,7 +788,10 @@ private:
         story.say("he chooses %s in Re-Synchronize, which says that there is %s", choice,
                   *hasMix ? "a mix at the console" : "none");
         for (Drag& each : drags) each = {};
-        upload ? void(desk.synchronise(true, IMemAPIxtnd::WithoutLibraries)) : switchOnline(true);
+        if (!upload)
+            switchOnline(true);
+        else if (desk.synchronise(true, IMemAPIxtnd::WithoutLibraries) != S_OK)
+            story.say("   it ends with: %s", qUtf8Printable(desk.listener.texts.last(2).join(", ")));
         isFetching = !upload;
         for (Control& each : controls) {
             each.work.reset();

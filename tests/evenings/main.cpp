@@ -57,7 +57,7 @@ void Parting::look(double now, bool isWhole, bool isGreen) {
 bool Parting::allows(const QString& why, double now) const {
     const auto says = [&](const char* words) { return why.contains(QRegularExpression(words)); };
     if (says("another console|from this show")) return isAnother;
-    if (says("came back|missing")) return isEmptied || isAnother;
+    if (says("came back empty")) return isEmptied || isAnother;
     return !says("was changed without the console") || now < gone + 15; // until it is heard again
 }
 

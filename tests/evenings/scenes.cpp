@@ -237,6 +237,9 @@ private:
             const auto set = [this](const wire::Address& at, int v) { store.change(at, v); };
             CLibraryBase& list = *store.memory().library(kSceneLibrary);
             list.ClearUserEntries();
+            // What all its scenes share. Without that they would look like the mix of a new console.
+            for (int channel = 11; channel < hisFader; ++channel)
+                set({kInputFader, kFader, channel}, 10 * channel + scenes);
             set({kSceneFadeTimeEnable, kFadeLevelOn, 0}, 1);
             for (int scene = 1; scene <= scenes; ++scene) {
                 set({kInputFader, kFader, herFader}, ++count);
