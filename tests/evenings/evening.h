@@ -68,7 +68,8 @@ QString lampText(unsigned online);
 // What may part the two, to judge the reason that the program tells.
 struct Parting {
     bool isEmptied = false, isAnother = false; // the console, since they agreed last
-    double heard = 0, gone = -1000;            // when all was whole last, and when it was out for long
+    double heard = 0, agreed = 0;              // when all was whole last, and both were equal
+    double gone = -1000;                       // when a long break was last
 
     void look(double now, bool isWhole, bool isGreen);
     bool allows(const QString& why, double now) const;

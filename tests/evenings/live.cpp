@@ -156,9 +156,9 @@ private:
             }
         });
         console.setFades(fades, 10ms);
-        Cable::Nature line{.secondsPerByte = isSlow ? 1 / 3125.0 : 0};
-        if (isWide("speed")) line.secondsPerByte = 1. / Chance{story.seed + 7}.one({31250, 12000, 1800});
-        for (Cable* const each : {&desk.fromConsole, &desk.toConsole}) each->become(line);
+        if (isWide("speed")) secondsPerByte = 1. / Chance{story.seed + 7}.one({31250, 12000, 1800});
+        for (Cable* const each : {&desk.fromConsole, &desk.toConsole})
+            each->become({.secondsPerByte = secondsPerByte});
         console.setAliveEvery(1s);
         while (!is(Online::Answers)) turnEvents();
         desk.synchronise(false);
@@ -378,7 +378,9 @@ private:
         for (Control& each : controls)
             if (recallDelay) each.arrives = story.now() + recallDelay / 1000. + 1;
         if (fades == SimConsole::Fades::Jump) return;
-        for (const int channel : {0, 1, 2}) strip(channel, Fader).arrives = story.now() + fadeSeconds + 8;
+        // The simulated console moves no fader while it sends a whole mix.
+        const double late = std::max(8., 30'000 * secondsPerByte);
+        for (const int channel : {0, 1, 2}) strip(channel, Fader).arrives = story.now() + fadeSeconds + late;
     }
     void storeHere() {
         const int scene = 1 + below(scenes);
@@ -847,7 +849,7 @@ private:
         for (Control& each : controls) {
             if (isRecalled && each.work && !each.work->isInBreak) each.work.reset();
             const int here = valueHere(each), there = console.value(each.at);
-            if (there != each.there) judgeMove(each, there);
+            if (there != each.there) judgeMove(each, there, time - passed); // or soon after the last look
             each.here = here;
             each.before.insert(here);
             judgeLamp(each, passed);
@@ -870,12 +872,12 @@ private:
         return QString("%1 is %2 here and %3 there").arg(control.name).arg(control.here).arg(control.there);
     }
     void isBroken(const char* rule, const QString& what) {
-        story.isBroken(rule, QString("%1 (%2, %3)").arg(what, lamp, isSlow ? "MIDI cable" : "fast line"));
+        story.isBroken(
+            rule, QString("%1 (%2, %3)").arg(what, lamp, secondsPerByte > 0 ? "MIDI cable" : "fast line"));
     }
 
     // Its user hasn't moved it: so it was something that was done here.
-    void judgeMove(Control& control, int to) {
-        const double time = story.now();
+    void judgeMove(Control& control, int to, double time) {
         const int from = std::exchange(control.there, to);
         std::deque<Control::Wish>& wishes = control.wishes;
         while (!wishes.empty() && time > wishes.front().at + 8) wishes.pop_front();
@@ -896,8 +898,11 @@ private:
             left -= used;
         }
         const bool haveMet = time < control.movedThere + 6;
-        if (left > 0 && !haveMet)
-            isBroken("LEAP", QString("%1 went from %2 to %3 there").arg(control.name).arg(from).arg(to));
+        if (left <= 0 || haveMet) return;
+        for (const auto& [at, message] : console.heard())
+            if (at > std::chrono::steady_clock::now() - 1s && wire::kindOf(message) != wire::Request)
+                story.say("   the console has heard %s", message.left(40).toHex(' ').constData());
+        isBroken("LEAP", QString("%1 went from %2 to %3 there").arg(control.name).arg(from).arg(to));
     }
     void judgeLamp(Control& control, double passed) {
         constexpr double limit = 20;
@@ -964,7 +969,7 @@ private:
 
     Story& story;
     Chance random;
-    const bool isSlow = below(3) > 0;
+    double secondsPerByte = below(3) > 0 ? 1 / 3125. : 0; // a MIDI cable, or a fast line
     // Other times than the usual ones: those are left out for tests that aren't about breaks.
     Desk desk{{.consoleSilence = 5001ms, .fadeUnit = 10001us, .recall = 2001ms}};
     SimConsole& console = desk.console;

@@ -50,13 +50,16 @@ void Parting::look(double now, bool isWhole, bool isGreen) {
     constexpr double isLong = 3.5; // soon after that the console counts as gone
     if (isWhole) heard = now;
     if (now > heard + isLong) gone = now;
-    if (isWhole && isGreen) isEmptied = isAnother = false;
+    if (!isWhole || !isGreen) return;
+    agreed = now;
+    isEmptied = isAnother = false;
 }
 
 // What is done in a short break is compared when the console is back, so that alone parts nobody.
 bool Parting::allows(const QString& why, double now) const {
     const auto says = [&](const char* words) { return why.contains(QRegularExpression(words)); };
-    if (says("another console|from this show")) return isAnother;
+    if (says("another console")) return isAnother;
+    if (says("from this show")) return isAnother || gone > agreed; // or she has replaced all that they shared
     if (says("came back empty")) return isEmptied || isAnother;
     return !says("was changed without the console") || now < gone + 15; // until it is heard again
 }
