@@ -62,8 +62,9 @@ static void giveManners(SimConsole& console, unsigned which) {
 static int play(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     // Without a screen Qt complains of each window that tells of a refusal.
-    qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& text) {
-        if (!text.startsWith("This plugin does not support")) std::fprintf(stderr, "%s\n", qPrintable(text));
+    qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& context, const QString& text) {
+        if (text.startsWith("This plugin does not support")) return;
+        std::fprintf(stderr, "%s\n", qPrintable(qFormatLogMessage(type, context, text)));
     });
     const QApplication application(argc, argv);
     if (argc > 1 && argv[1] == std::string_view("crossing"))

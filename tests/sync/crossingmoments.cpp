@@ -136,6 +136,7 @@ void Crossing::recallWithQueue() {
         desk.console.edit({module, parameter, channel}, value);
     };
     letAllArrive();
+    edit(kSceneFocusRecallMaster, kFocusRecallMode, 0, 0); // or the faders may stay where they are
     edit(kSceneFadeTimeEnable, kFadeLevelOn, 0, 1);
     for (int channel = 0; channel < inputs; ++channel) {
         edit(kSetupRecallSafeIn, kRecallSafeOn, channel, 0);
