@@ -95,6 +95,39 @@ TEST(MovedScenes, APastedSceneReplacesNoStoreThatNobodyHereHasHeardOf) {
     }
 }
 
+// One gets lost on its way and is sent again, and just then the console's user moves one of his own to that
+// place.
+TEST(MovedScenes, ASceneThatIsSentAgainReplacesNoneThatHasMovedThere) {
+    LinkTimes times = Evening::unhurried;
+    times.packetTaken = 500ms;
+    for (const int attempt : {1, 2}) {
+        SCOPED_TRACE(attempt);
+        Evening desk(times);
+        desk.share({{1, 100}, {2, 200}, {3, 300}, {4, 400}});
+        desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{4, 1, 2, 3}));
+        const SharedSyncSelection moved = desk.pendingEntries();
+        desk.storeThere(2, 666);
+        desk.quiet();
+        desk.port.overhear([&, begun = 0, done = false](const QByteArray& message) mutable {
+            if (!wire::isPacketOf({'M', 3}, message)) return;
+            const auto sent = wire::packetIn(message);
+            begun += sent->index == 0;
+            const bool isLast = sent->index == sent->last;
+            if (begun == 1 && isLast) desk.console.setHearingFault(SimConsole::Fault::Drop);
+            if (begun < attempt || (begun == 1 && !isLast) || std::exchange(done, true)) return;
+            desk.console.command("LibCpy__", "SCENE___", {4, 0, 0});
+            desk.console.command("LibIns__", "SCENE___", {1, 0, 1});
+            desk.console.settle();
+        });
+        EXPECT_EQ(desk.synchronise(true, 0, moved.get()), S_OK);
+        desk.act([&](CLibraryBase&) { desk.api->libraryLink().forgetPending(); });
+        EXPECT_EQ(desk.there()[3], 666);
+        EXPECT_EQ(desk.here()[3], 200);
+        desk.quiet();
+        EXPECT_TRUE(QString::fromStdString(desk.line()).contains("Scene 3")) << desk.line();
+    }
+}
+
 // The editor can't tell of which scene a store was taken back. But that is no reason to leave out the others.
 TEST(MovedScenes, AStoreThatIsTakenBackThereEndsNoTransfer) {
     enum { moved, sent, fetched };

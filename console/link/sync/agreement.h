@@ -206,6 +206,10 @@ public:
     Hand handOn(const SharedItem& item) const;
     // Whether an item has changed after so many touches.
     bool isOvertaken(const SharedItem& item, unsigned asked) const { return ledger.isOvertaken(item, asked); }
+    // Whether the console's user has done something to an entry since then.
+    bool isChangedThere(const RecordNumber& entry, unsigned asked) const {
+        return ledger.handOn(entry) == Hand::There && ledger.openedSince(entry, asked);
+    }
 
     // While one exists, nothing else is asked. Not under the API lock.
     class Transfer {

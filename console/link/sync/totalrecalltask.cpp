@@ -427,35 +427,41 @@ Result TTotalRecallTask::checkConsole() {
 
 // Something got lost, perhaps also that the console's user has stored.
 Result TTotalRecallTask::checkEntryThere(const TBulkBlockInfo& row, int number,
-                                         std::span<const std::byte> ours) {
+                                         std::span<const std::byte> ours, bool isChanged) {
     Agreement& agreement = api.agreement();
     const RecordNumber entry{row.kind, number};
-    if (!agreement.mayBeNewThere(entry)) return S_OK;
+    if (!isChanged && !agreement.mayBeNewThere(entry)) return S_OK;
     RecordTransfer look(api, 1, stopSource.get_token());
     const auto run = look.usage(row, number);
     if (!run) return kTimedOut;
     if (!run->more || run->firstUsed > number) return S_OK;
     return look.receive(row, number, [&](std::span<const std::byte> theirs) {
-        if (agreement.see(entry, theirs) || std::ranges::equal(theirs, ours)) return S_OK;
+        const bool isHere = MemoryRecords(api.image()).holds(row.kind, number, theirs);
+        if (agreement.see(entry, theirs) || isHere || std::ranges::equal(theirs, ours)) return S_OK;
         agreement.mayDiffer(entry, EntryNews::Withstood);
         return E_ABORT;
     });
 }
 
 // The console takes an entry with its last packet. Until then, whatever its user stores there is left to him.
-// Afterwards it is done here as well, so that it isn't lost under this one.
+// Afterwards it is done here as well, so that it isn't lost under this one. But he may move one here that
+// only the console has: if this one has to be sent again, that is looked at first.
 Result TTotalRecallTask::sendEntry(const TBulkBlockInfo& row, int number, bool used) {
     Agreement& agreement = api.agreement();
     const RecordNumber entry{row.kind, number};
     unsigned before = agreement.newestTouch();
     const auto data = readRecord(row.kind, number);
     bool posted = false, overtaken = false;
+    unsigned looked = before;
     const auto mayGoOn = [&](int packet, int packets) {
+        if (packet == 0) overtaken = false, looked = agreement.newestTouch();
         if (const Result same = packet == 0 ? checkConsole() : S_OK; same != S_OK) return same;
-        if (const Result same = packet == 0 ? checkEntryThere(row, number, data) : S_OK; same != S_OK)
+        const bool isChanged = posted && agreement.handOn(entry) == Agreement::Hand::There;
+        if (const Result same = packet == 0 ? checkEntryThere(row, number, data, isChanged) : S_OK;
+            same != S_OK)
             return overtaken = same == E_ABORT && !stopped(), same;
         const ApiLocker lock(api.mutex());
-        if (posted) return S_OK;
+        if (posted) return (overtaken = agreement.isChangedThere(entry, looked)) ? S_FALSE : S_OK;
         if ((overtaken = isOvertaken(entry))) return E_ABORT;
         if (packet < packets - 1) return S_OK;
         posted = true;

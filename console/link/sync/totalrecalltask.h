@@ -80,7 +80,8 @@ private:
     Result receiveEntry(const TBulkBlockInfo& row, int entry, bool used);
     Result checkConsole();
     // E_ABORT: what stands there has to stay
-    Result checkEntryThere(const TBulkBlockInfo& row, int number, std::span<const std::byte> ours);
+    Result checkEntryThere(const TBulkBlockInfo& row, int number, std::span<const std::byte> ours,
+                           bool isChanged);
     Result sendEntry(const TBulkBlockInfo& row, int entry, bool used);
 
     CorvanIMemAPI& api;
