@@ -42,14 +42,6 @@ struct Show : Desk {
         api->document().consoleResponded();
         quiet();
     }
-    void fallSilent() { // for longer than its answers take
-        console.setSilent(true);
-        EXPECT_TRUE(eventually([this] {
-            const MemLocker lock(*api);
-            api->agreement().comparer().asked();
-            return api->agreement().comparer().isSilent();
-        }));
-    }
     bool is(unsigned bit) const { return api->MAPI_online() & bit; }
     std::string line(const char* part = "difference") {
         return api->document().property(part).toString().toStdString();
