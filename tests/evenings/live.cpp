@@ -11,6 +11,7 @@
 // - REST: Once all is plugged in and nobody works, both sides soon hold the same, or have parted with a
 // reason.
 #include "memapi/livemark.h"
+#include "platform/host.h"
 #include "tests/equality/hurry.h"
 #include "tests/evenings/evening.h"
 #include "tests/sync/desk.h"
@@ -681,9 +682,7 @@ private:
         story.say("-- the MIDI port is %s", in ? "back" : "gone");
         isPortIn = in;
         cut(Both, in ? 0 : tillFurtherNotice);
-        desk.port.read(0, nullptr, true, false); // as a real port does
-        const MemLocker lock(api);
-        api.MAPI_setOnline(api.MAPI_online());
+        api.MAPI_MPNotify({kPortsChanged}); // as a real port does
     }
     void losePort() {
         if (!isOn) return;

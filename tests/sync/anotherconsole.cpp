@@ -298,6 +298,42 @@ TEST(AnotherConsole, AnotherConsolesPasswordIsNotTaken) {
     EXPECT_TRUE(desk.is(Online::Apart));
 }
 
+// The plug is pulled out while scenes are being sent, or wait for that, and is soon in another console.
+TEST(AnotherConsole, NothingThatWasUnderWayGoesOnWhenThePortIsBack) {
+    enum Sent { Everything, Entries, Nothing };
+    for (const Sent sent : {Everything, Entries, Nothing}) {
+        SCOPED_TRACE(sent);
+        Evening desk({.handsRest = 5ms, .pulse = 10s, .packetTaken = 300ms, .selectiveReception = 1h});
+        desk.share({{1, 100}, {2, 200}});
+        desk.act([&](CLibraryBase& scenes) {
+            const auto second = MemoryRecords(desk.api->image()).read(0, 2);
+            for (const int scene : {1, 4, 5}) scenes.LoadEntry(scene, second, Change::All, true);
+        });
+        const auto exchange = [&] {
+            desk.plugPort(false);
+            desk.console.meanwhile([&] {
+                desk.store.memory().library(0)->ClearUserEntries();
+                Evening::fill(desk.store.memory(), {{1, 900}, {7, 907}});
+            });
+            desk.plugPort(true);
+        };
+        std::jthread user;
+        desk.port.overhear([&, isOut = false](const QByteArray& message) mutable {
+            if (message.size() > 1000 && !std::exchange(isOut, true)) user = std::jthread(exchange);
+        });
+        const SharedSyncSelection entries = desk.pendingEntries();
+        if (sent == Nothing) {
+            exchange();
+        } else {
+            EXPECT_NE(desk.synchronise(true, 0, sent == Entries ? entries.get() : nullptr), S_OK);
+        }
+        desk.port.overhear({});
+        EXPECT_FALSE(desk.hasPending());
+        desk.quiet();
+        EXPECT_EQ(desk.there(), (Scenes{{1, 900}, {7, 907}}));
+    }
+}
+
 TEST(AnotherConsole, EntriesGoToNoOtherConsoleThanTheyWereDroppedOn) {
     Evening desk;
     desk.share({{1, 100}, {2, 200}});

@@ -556,6 +556,21 @@ TEST(Return, WorkFromBeforeABreakPartsNobody) {
     }
 }
 
+// What was done in that moment is taken back, and all that follows is heard.
+TEST(Return, AKnockedPlugPartsNobody) {
+    Show show;
+    show.plugPort(false);
+    show.set(kInputOn, kChannelOn, 5, 0);
+    show.awaitOutbox();
+    show.plugPort(true);
+    show.console.edit({kInputOn, kChannelOn, 6}, 0);
+    EXPECT_EQ(show.difference(), "");
+    EXPECT_FALSE(show.is(Online::Apart)) << show.line();
+    EXPECT_EQ(show.value(kInputOn, kChannelOn, 5), 1);
+    EXPECT_EQ(show.value(kInputOn, kChannelOn, 6), 0);
+    EXPECT_EQ(show.line("notice"), "The change of CH 6 ON didn't get to the console");
+}
+
 // The program asks for it when it starts. One that is plugged in later has never heard of the key.
 TEST(Return, TheFirstKeyMayComeBeforeTheFirstSignOfLife) {
     constexpr int ours = 0x41424344;
