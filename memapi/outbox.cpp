@@ -56,6 +56,11 @@ bool Outbox::hasLeft(const Receipt& message, std::stop_token stop) {
     return message->value_or(false);
 }
 
+void Outbox::forget() {
+    std::lock_guard lock(mutex);
+    forgotten = taken;
+}
+
 void Outbox::allowRetries(bool allow) {
     std::lock_guard lock(mutex);
     retries = allow;
@@ -93,7 +98,7 @@ void Outbox::run() {
             std::optional<bool>* const receipt = mail.receipts[i].get();
             const Bytes message = Bytes(mail.bytes).subspan(begin, mail.ends[i] - begin);
             begin = mail.ends[i];
-            const bool quit = stopping;
+            const bool quit = stopping || handled < forgotten;
             lock.unlock();
             const bool sent = !quit && deliver(message, !receipt);
             lock.lock();
@@ -119,6 +124,8 @@ bool Outbox::deliver(Bytes message, bool mayRetry) {
             broken = steady_clock::now() >= giveUp;
         }
         rest(times.portRetry);
+        std::lock_guard lock(mutex);
+        if (handled < forgotten) return false;
     }
     std::lock_guard lock(mutex);
     broken = false;

@@ -67,6 +67,9 @@ public:
     // The console has answered: it needs no pause on account of what it had been sent.
     void noteAnswer() { answered = true; }
 
+    // What still waits is lost: whoever hears the port next may be another.
+    void forget();
+
     // While the user is offline, a refused message is not tried again.
     void allowRetries(bool allow);
 
@@ -92,6 +95,7 @@ private:
     bool stopping = false;
     bool retries = true;
     bool broken = false;
+    std::size_t forgotten = 0; // so many of the bytes posted
 
     std::mutex portMutex; // held while the port works
     Port port;

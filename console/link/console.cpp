@@ -18,6 +18,7 @@
 #include "console/SourceFiles/libraries/collection.h"
 #include "console/SourceFiles/rules/cue.h"
 #include "console/SourceFiles/rules/mirrors.h"
+#include "platform/host.h"
 
 // ---- To the console
 
@@ -127,6 +128,21 @@ void CorvanIMemAPI::showAgreement(unsigned bits) {
     constexpr unsigned all =
         Online::InStep | Online::Comparing | Online::MixAgrees | Online::Apart | Online::Unsure;
     changeOnline(bits & Online::InStep ? bits | Online::Shared : bits, all & ~bits);
+}
+
+// A knocked plug is back in a moment. That is a break like one of the cable: what gets lost in it is
+// compared, and the console counts as gone once nothing has come for long. But the plug may be in another
+// console by now. That must not get the rest of what was meant for this one, nor be taken for it in a
+// question.
+Result CorvanIMemAPI::MAPI_MPNotify(const tagMPMSG& message) {
+    if (message.id != kPortsChanged) return StdIMemAPI::MAPI_MPNotify(message);
+    documentObject->lookForSleep();
+    const ApiLocker lock(mutex());
+    outbox().forget();
+    const bool isSending = agreement().isTransferring() || libraryLink().hasPending();
+    const bool goesOn = MAPI_online() & Online::Wanted && !isSending;
+    if (goesOn) agreement().comparer().messageLost();
+    return MAPI_setOnline(MAPI_online() & ~(goesOn ? 0u : Online::Answers)); // asks for one that was gone
 }
 
 // ---- From the console

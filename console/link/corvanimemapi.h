@@ -147,6 +147,7 @@ public:
     }
     Result MAPI_processMIDI(const void* data, int length, bool statusRemoved, bool ignore) override;
     Result MAPI_setOnline(unsigned bits) override;
+    Result MAPI_MPNotify(const tagMPMSG& message) override;
     // Sets and clears single bits, whatever other threads do with the others meanwhile.
     void switchOnline(unsigned set, unsigned clear);
     // Offline, for a session that the console doesn't hold: neither changes the other until the user wants

@@ -73,14 +73,9 @@ void TInputOutput::refresh() {
     }
 }
 
-// A knocked plug is back in a moment. That is a break like one of the cable: what gets lost in it is
-// compared, and the console counts as gone once nothing has come for long.
 void TInputOutput::reopen() {
     const QUuid current[2] = {portIdentity(Input), portIdentity(Output)};
-    if (!apply(current)) return;
-    read(0, nullptr, true, false);
-    const MemLocker lock(memory);
-    memory.MAPI_setOnline(memory.MAPI_online()); // asks for a console that was gone
+    if (apply(current)) memory.MAPI_MPNotify({kPortsChanged});
 }
 
 int TInputOutput::read(int length, const void* data, bool a, bool b) {

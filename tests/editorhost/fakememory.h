@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/host.h"
 #include "tests/memapi/fakememapi.h"
 #include "utilities/docusaveload.h"
 
@@ -55,6 +56,10 @@ public:
         heard.emplace_back(static_cast<const char*>(data), length);
         return S_OK;
     }
+    Result MAPI_MPNotify(const tagMPMSG& message) override {
+        portChanges += message.id == kPortsChanged;
+        return S_OK;
+    }
     Result MAPI_registerWindowControl(const char* key, const QUuid&, int, unsigned short) override {
         windowKeys << key;
         return S_OK;
@@ -82,7 +87,7 @@ public:
     FakeDocument* document;
     QByteArray content{1000, 'x'};
     bool withWindows = false;
-    int loads = 0;
+    int loads = 0, portChanges = 0;
     QStringList windowKeys;
     QList<bool> steps;
 

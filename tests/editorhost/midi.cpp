@@ -80,9 +80,8 @@ TEST(MidiPorts, OpenWhatTheHostHasChosen) {
     EXPECT_EQ(host.sent.back().port, 20u);
 }
 
-// The next answer may be another console's. But a plug that was only knocked is back in a moment, and what
-// was told meanwhile is lost.
-TEST(MidiPorts, EndTheAnswersWhenOthersAreChosenAndLoseSomeWhenTheyGoOrCome) {
+// The next answer is another console's. But a plug that was only knocked is back in a moment.
+TEST(MidiPorts, EndTheAnswersWhenOthersAreChosenAndTellThatTheyGoOrCome) {
     const QUuid other = uuid(1, 2, 3, 4, 5);
     TestEditor editor;
     FakeHost& host = editor.host;
@@ -111,10 +110,10 @@ TEST(MidiPorts, EndTheAnswersWhenOthersAreChosenAndLoseSomeWhenTheyGoOrCome) {
     };
     for (const auto& [happens, areOthers] : cases) {
         editor.memory().MAPI_setOnline(Online::Connected);
-        const std::size_t heard = editor.memory().messages().size();
+        editor.memory().portChanges = 0;
         happens();
         EXPECT_EQ(editor.memory().MAPI_online(), areOthers ? Online::Wanted : Online::Connected);
-        EXPECT_EQ(editor.memory().messages().size() - heard, areOthers ? 0u : 1u);
+        EXPECT_EQ(editor.memory().portChanges, areOthers ? 0 : 1);
     }
 }
 

@@ -18,6 +18,7 @@
 // other (burst), he begins new sessions (sessions), messages lose bytes (bytes) or stand still (stall), the
 // console has other manners (manners), and the line another speed (speed).
 #include "memapi/livemark.h"
+#include "platform/host.h"
 #include "tests/equality/hurry.h"
 #include "tests/evenings/evening.h"
 #include "tests/sync/desk.h"
@@ -677,9 +678,7 @@ private:
         story.say("-- the MIDI port is %s", in ? "back" : "gone");
         isPortIn = in;
         cut(Both, in ? 0 : tillFurtherNotice);
-        desk.port.read(0, nullptr, true, false); // as a real port does
-        const MemLocker lock(api);
-        api.MAPI_setOnline(api.MAPI_online());
+        api.MAPI_MPNotify({kPortsChanged}); // as a real port does
     }
     void losePort() {
         if (!isOn) return;

@@ -94,28 +94,40 @@ TEST(AnotherConsole, AnotherConsolesMixIsNotTaken) {
         }
 }
 
-// Faders had travelled, and the first console was about to be asked where they are.
+// Faders had travelled, and the first console was about to be asked where they are. Or it hadn't heard of a
+// turn.
 TEST(AnotherConsole, AnotherConsolesFadersAreNotTakenForThoseThatWereAwaited) {
     const std::vector faders{paramAddress(kInputFader, kFader, 2), paramAddress(kInputFader, kFader, 3)};
-    Evening desk({.handsRest = 50ms, .pulse = 10s});
-    desk.tuneThere(20);
-    desk.share({{1, 100}, {2, 200}});
-    {
-        const Comparer::Pause noTimeToCompare(desk.api->agreement().comparer());
-        desk.act([&](CLibraryBase&) { desk.api->agreement().compare(faders); });
-        desk.api->switchOnline(0, Online::Answers);
-        desk.console.meanwhile([&] {
-            CMixerMemory& theirs = desk.store.memory();
-            Evening::tune(theirs, 51);
-            theirs.SetValueOf(kInputFader, 2, kFader, 900, Change::None);
-            Evening::fill(theirs, {{1, 901}, {2, 902}});
-        });
+    for (const bool isTurned : {false, true}) {
+        SCOPED_TRACE(isTurned);
+        Evening desk({.handsRest = 50ms, .pulse = 10s});
+        desk.tuneThere(20);
+        desk.share({{1, 100}, {2, 200}});
+        {
+            const Comparer::Pause noTimeToCompare(desk.api->agreement().comparer());
+            if (isTurned) {
+                desk.toConsole.cut(1h);
+                desk.set(kInputFader, kFader, 2, 10);
+                desk.awaitOutbox();
+                desk.toConsole.cut(0ms);
+            } else {
+                desk.act([&](CLibraryBase&) { desk.api->agreement().compare(faders); });
+            }
+            desk.api->switchOnline(0, Online::Answers);
+            EXPECT_FALSE(desk.is(Online::Apart)) << desk.line();
+            desk.console.meanwhile([&] {
+                CMixerMemory& theirs = desk.store.memory();
+                Evening::tune(theirs, 51);
+                theirs.SetValueOf(kInputFader, 2, kFader, 900, Change::None);
+                Evening::fill(theirs, {{1, 901}, {2, 902}});
+            });
+        }
+        desk.api->document().consoleResponded();
+        desk.quiet();
+        EXPECT_TRUE(desk.is(Online::Apart));
+        EXPECT_EQ(desk.value(kInputFader, kFader, 2), isTurned ? 10 : 0);
+        EXPECT_EQ(desk.level(), 200);
     }
-    desk.api->document().consoleResponded();
-    desk.quiet();
-    EXPECT_TRUE(desk.is(Online::Apart));
-    EXPECT_EQ(desk.value(kInputFader, kFader, 2), 0);
-    EXPECT_EQ(desk.level(), 200);
 }
 
 // A few short records have come ahead of its mix, and then some get lost.
@@ -284,6 +296,42 @@ TEST(AnotherConsole, AnotherConsolesPasswordIsNotTaken) {
     desk.api->agreement().messageLost();
     desk.quiet();
     EXPECT_TRUE(desk.is(Online::Apart));
+}
+
+// The plug is pulled out while scenes are being sent, or wait for that, and is soon in another console.
+TEST(AnotherConsole, NothingThatWasUnderWayGoesOnWhenThePortIsBack) {
+    enum Sent { Everything, Entries, Nothing };
+    for (const Sent sent : {Everything, Entries, Nothing}) {
+        SCOPED_TRACE(sent);
+        Evening desk({.handsRest = 5ms, .pulse = 10s, .packetTaken = 300ms, .selectiveReception = 1h});
+        desk.share({{1, 100}, {2, 200}});
+        desk.act([&](CLibraryBase& scenes) {
+            const auto second = MemoryRecords(desk.api->image()).read(0, 2);
+            for (const int scene : {1, 4, 5}) scenes.LoadEntry(scene, second, Change::All, true);
+        });
+        const auto exchange = [&] {
+            desk.plugPort(false);
+            desk.console.meanwhile([&] {
+                desk.store.memory().library(0)->ClearUserEntries();
+                Evening::fill(desk.store.memory(), {{1, 900}, {7, 907}});
+            });
+            desk.plugPort(true);
+        };
+        std::jthread user;
+        desk.port.overhear([&, isOut = false](const QByteArray& message) mutable {
+            if (message.size() > 1000 && !std::exchange(isOut, true)) user = std::jthread(exchange);
+        });
+        const SharedSyncSelection entries = desk.pendingEntries();
+        if (sent == Nothing) {
+            exchange();
+        } else {
+            EXPECT_NE(desk.synchronise(true, 0, sent == Entries ? entries.get() : nullptr), S_OK);
+        }
+        desk.port.overhear({});
+        EXPECT_FALSE(desk.hasPending());
+        desk.quiet();
+        EXPECT_EQ(desk.there(), (Scenes{{1, 900}, {7, 907}}));
+    }
 }
 
 TEST(AnotherConsole, EntriesGoToNoOtherConsoleThanTheyWereDroppedOn) {

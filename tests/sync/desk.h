@@ -71,6 +71,22 @@ public:
     void loseConsole() {
         for (int looks = 0; looks < 2; ++looks) api->document().consoleNotResponding();
     }
+    // The console gives no answer, for longer than they take.
+    void fallSilent() {
+        console.setSilent(true);
+        EXPECT_TRUE(eventually([this] {
+            const MemLocker lock(*api);
+            api->agreement().comparer().asked();
+            return api->agreement().comparer().isSilent();
+        }));
+    }
+    // The MIDI port goes or comes, as the host tells.
+    void plugPort(bool in) {
+        const auto out = std::chrono::hours(in ? 0 : 1);
+        toConsole.cut(out);
+        fromConsole.cut(out);
+        api->MAPI_MPNotify({kPortsChanged});
+    }
     // Waits until the last act can be taken back, for which the console tells some values first.
     void hearOfRecall() {
         EXPECT_TRUE(eventually([this] {

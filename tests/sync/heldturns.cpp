@@ -252,16 +252,11 @@ TEST(HeldTurns, ArentSentOnceAGonePortIsBack) {
     Stage stage;
     stage.port.hasGone = true;
     stage.notch(1);
-    {
-        const MemLocker lock(*stage.api);
-        stage.api->MAPI_setOnline(stage.api->MAPI_online() & ~Online::Answers);
-    }
-    stage.notch(1, Stage::other);
     eventually([] { return false; }, 100);
+    stage.api->MAPI_MPNotify({kPortsChanged});
     stage.port.hasGone = false;
     stage.awaitOutbox();
     EXPECT_EQ(stage.levelThere(), Stage::open);
-    EXPECT_EQ(stage.levelThere(Stage::other), Stage::open);
 }
 
 // The console's user has recalled what isn't here, and its mix fills the cable for seconds. Whenever

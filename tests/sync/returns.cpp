@@ -42,14 +42,6 @@ struct Show : Desk {
         api->document().consoleResponded();
         quiet();
     }
-    void fallSilent() { // for longer than its answers take
-        console.setSilent(true);
-        EXPECT_TRUE(eventually([this] {
-            const MemLocker lock(*api);
-            api->agreement().comparer().asked();
-            return api->agreement().comparer().isSilent();
-        }));
-    }
     bool is(unsigned bit) const { return api->MAPI_online() & bit; }
     std::string line(const char* part = "difference") {
         return api->document().property(part).toString().toStdString();
@@ -598,6 +590,21 @@ TEST(Return, WorkFromBeforeABreakPartsNobody) {
         EXPECT_EQ(show.value(kInputFader, kFader, 4), 100);
         EXPECT_EQ(show.line("notice"), getsThere ? "" : "The change of CH 4 Fader didn't get to the console");
     }
+}
+
+// What was done in that moment is taken back, and all that follows is heard.
+TEST(Return, AKnockedPlugPartsNobody) {
+    Show show;
+    show.plugPort(false);
+    show.set(kInputOn, kChannelOn, 5, 0);
+    show.awaitOutbox();
+    show.plugPort(true);
+    show.console.edit({kInputOn, kChannelOn, 6}, 0);
+    EXPECT_EQ(show.difference(), "");
+    EXPECT_FALSE(show.is(Online::Apart)) << show.line();
+    EXPECT_EQ(show.value(kInputOn, kChannelOn, 5), 1);
+    EXPECT_EQ(show.value(kInputOn, kChannelOn, 6), 0);
+    EXPECT_EQ(show.line("notice"), "The change of CH 6 ON didn't get to the console");
 }
 
 // The program asks for it when it starts. One that is plugged in later has never heard of the key.

@@ -533,9 +533,11 @@ TEST(Unasked, TwoThatPartOverTheCurrentSceneSaySo) {
     Evening desk;
     desk.share({{4, 500}, {5, 500}});
     desk.toConsole.cut(1h);
-    desk.loseConsole();
+    desk.fallSilent();
     desk.act([](CLibraryBase& scenes) { scenes.Recall(0, 0, 4, Change::All); });
     desk.awaitOutbox();
+    desk.loseConsole();
+    desk.console.setSilent(false);
     desk.toConsole.cut(0ms);
     desk.api->document().consoleResponded();
     desk.quiet();

@@ -277,6 +277,7 @@ void Agreement::show() {
     const unsigned unsure = standing == Standing::Interrupted && api.fullyOnline() ? Online::Unsure : 0u;
     api.showAgreement(unsure | (isApart()                                   ? Online::Apart
                                 : !api.fullyOnline() || !ledger.mixAgrees() ? 0u
+                                : asking.missesAnswer()                     ? Online::Comparing
                                 : allAgrees()                               ? Online::InStep
                                 : mixIsProven()                             ? Online::MixAgrees
                                                                             : Online::Comparing));

@@ -74,7 +74,7 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
 
 void Ledger::want(const ParamAddress& address, int value) {
     State& state = items.at(address);
-    state.wanted = {value, address, newest};
+    state.wanted = {value, address, newest, state.touchedAt};
 }
 
 void Ledger::overtake(const SharedItem& item, Hand by) {
@@ -132,7 +132,13 @@ void Ledger::interrupted(Time now) {
         state.bondOfReplaced = Bond::Unknown;
         state.seenThere.reset();
         if (isEntry(item)) continue;
-        if (state.by == Hand::Here && !state.wanted) state.by = Hand::Nobody;
+        if (state.wanted) {
+            state.wanted->comesWithMix = true;
+            state.touchedAt = {};
+            state.urgent = false;
+        } else if (state.by == Hand::Here) {
+            state.by = Hand::Nobody;
+        }
     }
     failing.clear();
     showIsProven = false;
@@ -357,9 +363,11 @@ void Ledger::takeBack(const RecordNumber& entry) {
 
 void Ledger::closeWithin(const SharedItem& part, unsigned asked) {
     for (auto item = items.begin(); item != items.end();) {
-        const State& state = item->second;
-        const bool goes = state.within == part && state.opened <= asked;
-        item = goes ? forget(item) : std::next(item);
+        State& state = item->second;
+        const bool isIn = state.within == part && state.opened <= asked;
+        // That both sides hold the same doesn't tell whether it is what was wanted.
+        const bool isAskedAlone = isIn && state.wanted && std::exchange(state.wanted->comesWithMix, false);
+        item = isIn && !isAskedAlone ? forget(item) : std::next(item);
     }
 }
 
@@ -420,9 +428,9 @@ void Ledger::forgetHeard(unsigned asked) {
 std::optional<ParamAddress> Ledger::newestWish(Time since) const {
     std::optional<ParamAddress> newest;
     for (const auto& [item, state] : items) {
-        if (!state.wanted || state.touchedAt < since) continue;
+        if (!state.wanted || state.wanted->at < since) continue;
         newest = std::get<ParamAddress>(item);
-        since = state.touchedAt;
+        since = state.wanted->at;
     }
     return newest;
 }
@@ -531,7 +539,7 @@ bool Ledger::comesWithItsRecord(const SharedItem& item, const State& state,
                                 const std::set<SharedItem>& joined) const {
     if (!state.within || state.within == item || !isOpen(*state.within)) return false;
     if (item == SharedItem(kSounding)) return false; // or the mix would come under the number of another
-    return joined.contains(*state.within) || (!state.urgent && !state.wanted);
+    return joined.contains(*state.within) || (!state.urgent && (!state.wanted || state.wanted->comesWithMix));
 }
 
 bool Ledger::isLong(const State& state) const { return mayTakeOnCable(state.bytes) > times.handsRest; }

@@ -40,11 +40,14 @@ public:
         // An answer to a question after so many touches tells that the console has heard of it. None does any
         // more once something got lost.
         unsigned touch;
+        Time at;
         static constexpr unsigned lost = std::numeric_limits<unsigned>::max();
         bool hasCrossed = false; // a move of channels
         // At the console, before it heard of the wish or after that. If its value is neither that of the
         // recall nor this one, a later move got lost.
         bool isRecalled = false;
+        // From before a break: whoever has its value now may be another console, as the whole mix tells.
+        bool comesWithMix = false;
     };
     void want(const ParamAddress& address, int value);
     std::optional<Wish> wanted(const SharedItem& item) const;
