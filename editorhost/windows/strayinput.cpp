@@ -131,7 +131,7 @@ bool StrayInput::dropsPress(QWindow& window, const QMouseEvent& mouse) {
     QWidget* const widget = widgetUnder(mouse, window);
     if (!widget || press.time == now) return isClickDropped; // Qt tells of the second press twice
     const Aim here = aimAt(*widget);
-    mayDrag.reset();
+    mayPull = false;
     isClickDropped = !here.widget || (press.goesOn(now) && isNear(at, press.mouse) && press.aim != here);
     if (isClickDropped) return true; // the next one counts from the first, or quick hands would get nowhere
     press = {here, now, QApplication::doubleClickInterval(), at};
@@ -140,17 +140,43 @@ bool StrayInput::dropsPress(QWindow& window, const QMouseEvent& mouse) {
     hasTabbed = false;
     if (!onlyBringsForward(*widget, at)) return false;
     press.aim = {};
-    mayDrag.reset(mouse.clone());
+    mayPull = mouse.button() == Qt::LeftButton;
+    leftPress = 0;
     return isClickDropped = true;
 }
 
 bool StrayInput::dropsRestOfClick(QWindow& window, const QMouseEvent& mouse) {
-    if (mayDrag && mouse.buttons() && !isNear(mouse.globalPosition(), press.mouse)) {
-        isClickDropped = false;
-        QCoreApplication::sendEvent(&window, std::exchange(mayDrag, nullptr).get());
+    if (mayPull && mouse.type() == QEvent::MouseMove && mouse.buttons() && pulls(mouse)) {
+        mayPull = isClickDropped = false;
+        pullFromPress(window, mouse);
+        return true;
     }
     const bool isOver = mouse.type() == QEvent::MouseButtonRelease || !mouse.buttons();
-    return isOver ? std::exchange(isClickDropped, false) : isClickDropped;
+    return isOver ? std::exchange(isClickDropped, mayPull = false) : isClickDropped;
+}
+
+// In a click, a hand may jerk by some pixels, and come back. When it pulls, it goes on moving.
+bool StrayInput::pulls(const QMouseEvent& move) {
+    constexpr qint64 jerk = 100; // ms
+    const qint64 now = move.timestamp();
+    if (move.globalPosition() == press.mouse)
+        leftPress = 0;
+    else if (!leftPress)
+        leftPress = now;
+    return !isNear(move.globalPosition(), press.mouse) || (leftPress && now - leftPress >= jerk);
+}
+
+// Both are told anew: Qt moves the last event of a mouse to where the next one is.
+void StrayInput::pullFromPress(QWindow& window, const QMouseEvent& move) const {
+    const QPointF hand = move.globalPosition();
+    for (const bool isPress : {true, false}) {
+        const QPointF at = isPress ? press.mouse : hand, inWindow = window.mapFromGlobal(at);
+        QMouseEvent event(isPress ? QEvent::MouseButtonPress : QEvent::MouseMove, inWindow, inWindow, at,
+                          isPress ? Qt::LeftButton : Qt::NoButton, Qt::LeftButton, move.modifiers(),
+                          Qt::MouseEventSynthesizedByApplication, move.pointingDevice());
+        event.setTimestamp(isPress ? quint64(press.time) : move.timestamp());
+        QCoreApplication::sendEvent(&window, &event);
+    }
 }
 
 // When it brings the program forward, that has happened just before it is told.

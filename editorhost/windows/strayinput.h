@@ -5,8 +5,6 @@
 #include <QPointer>
 #include <QPointF>
 
-#include <memory>
-
 class QKeyEvent;
 class QMouseEvent;
 class QWheelEvent;
@@ -26,7 +24,8 @@ class QWindow;
 // Nor does anybody mean what he can't have seen. So these are dropped, too:
 //   - whatever is for a control that has just come to show another channel
 //   - Home, End and the page keys for a value that is neither under the mouse nor reached by Tab
-//   - a press on a send's level, which would jump there, if it brings the window forward and doesn't drag
+//   - a press on a send's level, which would jump there, if it brings the window forward. If it turns out to
+//     pull, the level goes on from where it is.
 class StrayInput : public QObject {
 public:
     explicit StrayInput(QObject* parent);
@@ -58,12 +57,15 @@ private:
     bool dropsKey(const QWidget& receiver, const QKeyEvent& pressed);
 
     bool onlyBringsForward(QWidget& pressed, QPointF mouse) const;
+    bool pulls(const QMouseEvent& move);
+    void pullFromPress(QWindow& window, const QMouseEvent& move) const;
     bool returnsToNames(const QWidget& here, bool backwards);
 
     Input press, notch, key;
-    bool isClickDropped = false;          // until the release
-    std::unique_ptr<QMouseEvent> mayDrag; // a press that was dropped, unless the mouse drags
-    QDeadlineTimer cameForward;           // the program's window, maybe by the press that follows
-    QPointer<QWidget> name;               // that was typed last
-    bool hasTabbed = false;               // since the last press
+    bool isClickDropped = false; // until the release
+    bool mayPull = false;        // the hand may, from a press that was dropped
+    qint64 leftPress = 0;        // when the hand did, if it is elsewhere
+    QDeadlineTimer cameForward;  // the program's window, maybe by the press that follows
+    QPointer<QWidget> name;      // that was typed last
+    bool hasTabbed = false;      // since the last press
 };

@@ -174,12 +174,12 @@ TEST_F(SendsTest, KeepsItsLevelWhenItsWindowComesForwardButTakesItsKey) {
     const auto click = [&](QPointF at) {
         for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) tell(type, at);
     };
-    const QPointF level(60, 10), key(5, 10);
+    const QPointF bar(60, 10), key(5, 10);
     const struct {
         QPointF at;
         int wait; // ms, for the second click
         std::size_t written;
-    } cases[] = {{level, 150, 0}, {level, 900, 1}, {key, 150, 2}, {key, 900, 2}};
+    } cases[] = {{bar, 150, 0}, {bar, 900, 1}, {key, 150, 2}, {key, 900, 2}};
     for (const bool behindAnotherProgram : {false, true})
         for (const auto& c : cases) {
             QTest::qWait(untilForward);
@@ -200,15 +200,29 @@ TEST_F(SendsTest, KeepsItsLevelWhenItsWindowComesForwardButTakesItsKey) {
             EXPECT_EQ(area.activeSubWindow(), frame);
         }
 
-    // A drag is meant, whatever came forward.
-    area.setActiveSubWindow(other);
-    now += 5000;
-    memory.writes.clear();
-    tell(QEvent::MouseButtonPress, level);
-    EXPECT_TRUE(memory.writes.empty());
-    tell(QEvent::MouseMove, level + QPointF(20, 0));
-    EXPECT_FALSE(memory.writes.empty());
-    tell(QEvent::MouseButtonRelease, level + QPointF(20, 0));
+    // A pull goes on from the level, however short. A hand that jerks comes back, or stops.
+    const struct {
+        std::vector<std::pair<int, int>> way; // ms after the press, pixels from there
+        int level;
+    } pulls[] = {{{{20, 6}}, 700},
+                 {{{20, 6}, {60, 0}, {300, 1}}, 700},
+                 {{{100, 1}, {200, 2}, {300, 3}}, 730},
+                 {{{100, -2}, {400, -5}}, 650},
+                 {{{20, 20}}, 900}};
+    for (const auto& [way, level] : pulls) {
+        area.setActiveSubWindow(other);
+        store(5, 700);
+        now += 5000;
+        const int pressed = now;
+        tell(QEvent::MouseButtonPress, bar);
+        for (const auto& [time, place] : way) {
+            now = pressed + time;
+            tell(QEvent::MouseMove, bar + QPointF(place, 0));
+        }
+        now += 200;
+        tell(QEvent::MouseButtonRelease, bar + QPointF(way.back().second, 0));
+        EXPECT_EQ(send(1).level(), level) << way.size() << " moves to " << way.back().second;
+    }
     sends.setParent(nullptr);
 }
 

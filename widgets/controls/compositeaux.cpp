@@ -79,6 +79,12 @@ void CAuxChild::press(int place, int width) {
     move(place);
 }
 
+void CAuxChild::hold(int place, int width) {
+    m_barWidth = width;
+    takeHold(QPointF(place, 0));
+    grip(QPointF(place, 0));
+}
+
 void CAuxChild::grip(QPointF hand) {
     m_gripPlace = int(hand.x());
     m_gripLevel = m_level;
@@ -228,7 +234,10 @@ void CCompositeAux::mousePressEvent(QMouseEvent* event) {
     Q_EMIT alternativeDisplayBegin();
     if (event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier)) return;
     m_mouse = Mouse::Dragging;
-    m_children[m_pressed]->press(placeOnBar(point), barSize().width());
+    // One that comes late was dropped at first: the user has seen the level stay.
+    const bool comesLate = event->source() == Qt::MouseEventSynthesizedByApplication;
+    const auto take = comesLate ? &CAuxChild::hold : &CAuxChild::press;
+    (m_children[m_pressed].get()->*take)(placeOnBar(point), barSize().width());
 }
 
 void CCompositeAux::mouseMoveEvent(QMouseEvent* event) {

@@ -23,8 +23,9 @@ public:
     bool isPreFader() const { return m_preFader; }
     // How far the level lies between its limits, from 0 to 1.
     double share() const;
-    // The mouse on its bar, which is as wide. The level comes to where it was pressed.
+    // The mouse on its bar, which is as wide. The level comes to where it was pressed, or is only held.
     void press(int place, int width);
+    void hold(int place, int width);
     void move(int place) { drag(QPointF(place, 0)); }
     void toggle();
 
