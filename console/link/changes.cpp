@@ -5,7 +5,6 @@
 #include "console/link/mixsettings.h"
 #include "console/link/recalledvalues.h"
 #include "console/link/selections.h"
-#include "console/link/settingname.h"
 #include "console/link/sync/agreement.h"
 #include "console/SourceFiles/effects/effectrules.h"
 #include "console/SourceFiles/rules/mirrors.h"
@@ -100,7 +99,7 @@ Result CorvanIMemAPI::setAsAct(const ParamAddress& at, const ParamAddress& calle
                                unsigned changeKinds, int transmit) {
     // The value shown may be far from the one that sounds. Only typed and chosen values don't depend on it.
     if (undo.isTurning() && agreement().isLeftDifferent(at)) {
-        documentObject->tellThatItStays(settingName(atChannel(called, at)),
+        documentObject->tellThatItStays(atChannel(called, at),
                                         "the console has a value there that this editor can't follow");
         return E_FAIL;
     }
@@ -110,7 +109,7 @@ Result CorvanIMemAPI::setAsAct(const ParamAddress& at, const ParamAddress& calle
                             changeKinds, transmit);
     });
     if (UndoStep* const step = undo.record(*memory, at, overwritten)) {
-        documentObject->actDone(settingName(atChannel(called, at)));
+        documentObject->actDone(atChannel(called, at));
         heldTurns().belongsTo(*step, at);
         recalledValues().askForTypes(overwritten, *step);
     }

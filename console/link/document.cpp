@@ -1,5 +1,6 @@
 #include "console/link/document.h"
 
+#include "console/link/settingname.h"
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/synchronizer.h"
@@ -12,6 +13,10 @@
 #include <QApplication>
 #include <QEventLoop>
 #include <QFileInfo>
+
+#include <algorithm>
+#include <array>
+#include <functional>
 
 namespace {
 
@@ -107,24 +112,23 @@ QString CorvanIMemAPIQObject::difference() const {
     return QStringLiteral("%1, see MIDI Ports and Preferences").arg(otherDevice + 1);
 }
 
-QString CorvanIMemAPIQObject::textOf(const Told& told) {
-    if (told.settings.isEmpty()) return told.text;
-    const auto text = told.settings.size() == 1 ? QStringLiteral("%1 stays as it is: %2")
-                                                : QStringLiteral("%1 stay as they are: %2");
-    return text.arg(told.settings.join(", "), told.text);
-}
-
-// The line has room for one. What is said of files waits until the rest was read.
+// The newest comes first. What else is said of files waits until the rest was read.
 QString CorvanIMemAPIQObject::notice() const {
     const ApiLocker lock(api.mutex());
     const auto during = [&](int turns, const Told& told) {
-        return Clock::now() <= told.at + turns * api.times.notice ? textOf(told) : QString();
+        return Clock::now() <= told.at + turns * api.times.notice ? told.text : QString();
     };
-    const QString lost = api.agreement().notice(), left = during(1, leftOut);
-    const bool isNewest = lost.isEmpty() || leftOut.at > api.agreement().changeNotice().toldAt();
-    for (const QString& text : {isNewest ? left : lost, lost, during(2, lacking), during(3, olderKept)})
+    const auto lostAt = api.agreement().changeNotice().toldAt(), staysAt = staying.toldAt();
+    QStringList changes{staying.text(), api.agreement().notice()};
+    if (lostAt > staysAt) changes.swapItemsAt(0, 1);
+    changes.removeAll(QString());
+    std::array ofActs{std::pair(leftOut.at, during(1, leftOut)), std::pair(awaited.at, during(1, awaited)),
+                      std::pair(std::max(lostAt, staysAt), changes.join(". "))};
+    std::ranges::sort(ofActs, std::greater());
+    for (const auto& [at, text] : ofActs)
         if (!text.isEmpty()) return text;
-    return {};
+    const QString lacks = during(2, lacking);
+    return lacks.isEmpty() ? during(3, olderKept) : lacks;
 }
 
 void CorvanIMemAPIQObject::olderFileKept(const QString& name) {
@@ -139,19 +143,22 @@ void CorvanIMemAPIQObject::savedAs(const QString& name) {
     api.agreement().beganFile(QFileInfo(name).fileName());
 }
 
-void CorvanIMemAPIQObject::tellLeftOut(const QString& what) { leftOut = {what, Clock::now()}; }
+void CorvanIMemAPIQObject::tellLeftOut(const QString& what) {
+    leftOut = {what, Clock::now()};
+    staying = {};
+}
 
-void CorvanIMemAPIQObject::tellThatItStays(const QString& setting, const char* why) {
-    const bool isRead = Clock::now() > leftOut.at + api.times.notice;
-    QStringList all = isRead ? QStringList() : leftOut.settings;
-    if (!all.contains(setting)) all << setting;
-    leftOut = {why, Clock::now(), all};
+// Only the latest reason counts.
+void CorvanIMemAPIQObject::tellThatItStays(const ParamAddress& setting, const QString& why) {
+    actDone(setting);
+    staying.tell({"%1 stays as it is: " + why, "%1 stay as they are: " + why}, settingName(setting),
+                 api.times.notice, setting);
 }
 
 // What was told of the act before is read, but other settings that stay as they are still do so.
-void CorvanIMemAPIQObject::actDone(const QString& setting) {
-    leftOut.settings.removeAll(setting);
-    if (leftOut.settings.isEmpty()) leftOut = {};
+void CorvanIMemAPIQObject::actDone(const ParamAddress& setting) {
+    if (!leftOut.text.isEmpty()) leftOut = {};
+    staying.forget([&](const Notices::About& about) { return about == Notices::About(setting); });
 }
 
 void CorvanIMemAPIQObject::tellLacking(const QString& what) { lacking = {what, Clock::now()}; }
@@ -200,10 +207,10 @@ void CorvanIMemAPIQObject::DSL_setDocumentDirty(bool on) {
 // Told at once, and again by whoever asks whether the session may go. Until it is complete it counts as
 // unsaved.
 Result CorvanIMemAPIQObject::DSL_saveToStream(QDataStream& stream, int format) {
-    if (const QString missing = stillToCome(); !missing.isEmpty()) {
+    {
         const ApiLocker lock(api.mutex());
-        markChanged();
-        tellLeftOut(missing);
+        awaited = {stillToCome(), Clock::now()};
+        if (!awaited.text.isEmpty()) markChanged();
     }
     return files.save(stream, format);
 }
@@ -274,6 +281,10 @@ void CorvanIMemAPIQObject::DSL_clearDocument(int format) {
     api.rebuild();
     DSL_setDocumentDirty(false);
     forgetFile();
+    {
+        const ApiLocker lock(api.mutex());
+        awaited = {};
+    }
     if (services && format == SessionFiles::ConsoleFile) services->CS_restoreEditorWindows(false);
 }
 

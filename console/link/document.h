@@ -3,6 +3,7 @@
 #include "console/link/corvanimemapi.h"
 #include "console/link/files/sessionfiles.h"
 #include "console/link/sleepwatch.h"
+#include "console/link/sync/changenotice.h"
 #include "platform/appserver.h"
 #include "utilities/docusaveload.h"
 
@@ -54,9 +55,9 @@ public:
     void tellFailure(const QString& what, Result why);
     // Names the changes that undo has left out; nothing when it was complete. Under the lock.
     void tellLeftOut(const QString& what);
-    // Names settings that weren't turned, all of them until something else is told. Under the lock.
-    void tellThatItStays(const QString& setting, const char* why);
-    void actDone(const QString& setting = {}); // an act of this user, on a setting or on many
+    // Names a setting that wasn't turned, until it is or something else is told. Under the lock.
+    void tellThatItStays(const ParamAddress& setting, const QString& why);
+    void actDone(const ParamAddress& setting = {}); // an act of this user, on a setting or on many
     // Names what a file lacks. Under the lock.
     void tellLacking(const QString& what);
 
@@ -122,9 +123,9 @@ private:
     struct Told {
         QString text;
         std::chrono::steady_clock::time_point at{};
-        QStringList settings{}; // that stay as they are, and the text says why
     };
-    static QString textOf(const Told& told);
     // Under the lock
-    Told leftOut, lacking, olderKept;
+    Told leftOut;
+    Notices staying;
+    Told awaited, lacking, olderKept; // about files
 };

@@ -6,7 +6,6 @@
 #include "console/link/movingfaders.h"
 #include "console/link/recalledvalues.h"
 #include "console/link/records.h"
-#include "console/link/settingname.h"
 #include "console/link/sync/agreement.h"
 #include "console/SourceFiles/rules/mirrors.h"
 
@@ -224,7 +223,7 @@ void HeldTurns::replacedBy(const Act& typed) {
 }
 
 void HeldTurns::tellThatItStays(const Turn& turn, const char* why) const {
-    api.document().tellThatItStays(settingName(atChannel(turn.act)), why);
+    api.document().tellThatItStays(atChannel(turn.act), why);
 }
 
 // ---- The console's answers

@@ -31,8 +31,8 @@ constexpr struct {
     {modules::pair, "Pair"},
     {modules::fadeTime, "Fade Time"},
     {modules::recallSafe, "Recall Safe"},
-    {modules::toMatrix, "Sends to MATRIX"},
-    {modules::toMatrixPan, "Sends to MATRIX"},
+    {modules::toMatrix, "Send to MATRIX"},
+    {modules::toMatrixPan, "Pan to MATRIX"},
     {modules::toStereo, "to STEREO"},
     {modules::toMono, "to MONO"},
     {{kInputHA}, "+48V", kHAPhantom},
@@ -44,8 +44,8 @@ constexpr struct {
     {{kInputHPF}, "HPF"},
     {{kInputDynamics1}, "Dynamics 1"},
     {{kInputDynamics2}, "Dynamics 2"},
-    {{kInputToMix}, "Sends to MIX"},
-    {{kInputToMixPan}, "Sends to MIX"},
+    {{kInputToMix}, "Send to MIX"},
+    {{kInputToMixPan}, "Pan to MIX"},
     {{kInputDirectOut}, "Direct Out"},
     {{kPatchInInput}, "Input Patch"},
     {{kGroupID_Input}, "Channel Link"},
@@ -72,6 +72,16 @@ constexpr struct {
     {kGroupSelectorMask, "Channel Link Group %1"},
 };
 
+// Of a send, as in "MIX 5". What comes before the first is about all of them, and a pan about two.
+QString busesOf(const ParamAddress& at) {
+    const int pan = at.parameter * 2 + 1;
+    if (at.module == kInputToMixPan || modules::toMatrixPan.kindOf(at.module))
+        return QStringLiteral(" %1/%2").arg(pan).arg(pan + 1);
+    const bool isSend = at.module == kInputToMix || modules::toMatrix.kindOf(at.module);
+    return isSend && at.parameter >= kFirstSend ? ' ' + QString::number(busOfSend(at.parameter) + 1)
+                                                : QString();
+}
+
 } // namespace
 
 QString settingName(const ParamAddress& at) {
@@ -85,7 +95,7 @@ QString settingName(const ParamAddress& at) {
         if (*kind == kDCAs) return QStringLiteral("DCA %1 %2").arg(at.instance + 1).arg(name);
         static const QRegularExpression joint("(?<=[A-Z])(?=\\d)");
         QString channel = channels::nameOf(channelsOf(*kind).firstSelection + at.instance);
-        return channel.replace(joint, " ") + ' ' + name;
+        return channel.replace(joint, " ") + ' ' + name + busesOf(at);
     }
     static const QRegularExpression prefix("^k(Backup|Setup|UK_)?"), joint("(?<=[a-z])(?=[A-Z])|_");
     const QString name = QString(moduleName(at.module)).remove(prefix).replace(joint, " ");

@@ -34,11 +34,12 @@ QString textOfLeft(const ParamAddress& at) {
 
 // Of an equaliser, say, the rest may come back.
 QString textOfKept(const ParamAddress& at, const UndoStep& back) {
+    const QString name = settingName(at);
     const bool isPart = std::ranges::any_of(back.changes, [&](const UndoStep::Change& each) {
-        return each.at.module == at.module && each.at.instance == at.instance && each.before != each.after;
+        return each.before != each.after && settingName(each.at) == name;
     });
     return QStringLiteral("%1%2 stays as it is: it has been changed since")
-        .arg(isPart ? "Part of " : "", settingName(at));
+        .arg(isPart ? "Part of " : "", name);
 }
 
 } // namespace

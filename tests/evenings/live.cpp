@@ -89,7 +89,7 @@ public:
             controls.emplace_back(channel + "Fader", wire::Address{kInputFader, kFader, i}, 3);
             controls.emplace_back(channel + "ON", wire::Address{kInputOn, kChannelOn, i}, 0);
             controls.emplace_back(channel + "EQ", wire::Address{kInputEQ, kEQ2G, i}, 5);
-            controls.emplace_back(channel + "Sends to MIX", wire::Address{kInputToMix, kMix1Level, i}, 3);
+            controls.emplace_back(channel + "Send to MIX 1", wire::Address{kInputToMix, kMix1Level, i}, 3);
             controls.emplace_back(channel + "Pan", wire::Address{kInputPan, kChannelPan, i}, 1);
         }
         controls.emplace_back("MIX 1 Fader", wire::Address{kMixFader, kFader, 0}, 3);

@@ -649,18 +649,55 @@ TEST(HeldTurns, AreNamedInTimeWhileARecordIsAwaited) {
     EXPECT_EQ(stage.levelThere(), Stage::open);
 }
 
-TEST(HeldTurns, AreNamedThoughAnotherIsDoneAMomentLater) {
+// Of the same channel, too: a monitor engineer turns its sends one after the other.
+TEST(HeldTurns, AreNamedUntilEachIsDone) {
+    constexpr int channel = Stage::channel;
     Stage stage;
     {
         const MemLocker lock(*stage.api);
-        for (const char* each : {"CH 5 Fader", "CH 6 Fader"})
-            stage.api->document().tellThatItStays(each, "the console hasn't answered");
+        for (const ParamAddress& each :
+             {paramAddress(kInputToMix, kMix1Level, channel), paramAddress(kInputToMix, kMix16Level, channel),
+              paramAddress(kMixToMatrixPan, kToMatrixPan0304, 1), paramAddress(kInputEQ, kEQ1F, channel),
+              paramAddress(kInputEQ, kEQ1G, channel)})
+            stage.api->document().tellThatItStays(each, "why");
     }
-    stage.notch(-10, Stage::other);
-    const auto isTold = [&] {
-        return stage.api->document().notice() == "CH 5 Fader stays as it is: the console hasn't answered";
+    const struct {
+        wire::Address done;
+        const char* staying;
+    } steps[] = {
+        {{kInputToMix, kMix2Level, channel},
+         "CH 5 Send to MIX 1, CH 5 Send to MIX 16, MIX 2 Pan to MATRIX 3/4, CH 5 EQ stay as they are: why"},
+        {{kInputToMix, kMix16Level, channel},
+         "CH 5 Send to MIX 1, MIX 2 Pan to MATRIX 3/4, CH 5 EQ stay as they are: why"},
+        {{kInputEQ, kEQ1G, channel},
+         "CH 5 Send to MIX 1, MIX 2 Pan to MATRIX 3/4, CH 5 EQ stay as they are: why"},
+        {{kInputEQ, kEQ1F, channel}, "CH 5 Send to MIX 1, MIX 2 Pan to MATRIX 3/4 stay as they are: why"},
+        {{kMixToMatrixPan, kToMatrixPan0304, 1}, "CH 5 Send to MIX 1 stays as it is: why"},
+        {{kInputToMix, kMix1Level, channel}, ""},
     };
-    EXPECT_TRUE(eventually(isTold));
+    for (const auto& [done, staying] : steps) {
+        stage.set(done.element, done.parameter, done.channel, stage.levelHere(done) + 1);
+        EXPECT_EQ(stage.api->document().notice().toStdString(), staying);
+    }
+}
+
+// One answer tells whether the console is at the recall, and where the fader was that is typed behind it.
+TEST(HeldTurns, HearWhatARecallHears) {
+    constexpr int typed = 500;
+    Stage stage;
+    stage.storeFadeThere(Stage::open, Stage::closed, 2s, Stage::channel, 1);
+    EXPECT_EQ(stage.synchronise(false), S_OK);
+    stage.quiet();
+    stage.console.setFades(SimConsole::Fades::Silent, Stage::fadeUnit);
+    stage.fromConsole.become({.delay = 100ms}); // so it is asked for the next sign of the recall by then
+    {
+        const MemLocker lock(*stage.api);
+        stage.library(kSceneLibrary).Recall(0, 0, 1, Change::All);
+        stage.set(kInputFader, kFader, Stage::channel, typed);
+    }
+    EXPECT_TRUE(eventually([&] { return stage.levelThere() == typed; }));
+    EXPECT_TRUE(eventually([&] { return stage.api->MAPI_performUndoRedo(true) == S_OK; }));
+    EXPECT_TRUE(eventually([&] { return stage.levelThere() > typed; })) << stage.levelThere();
 }
 
 // The mix itself waits until the hand rests, which may take all evening.

@@ -45,6 +45,32 @@ TEST(Unasked, AChangeThatIsReplacedAtTheSameTimeIsTold) {
     }
 }
 
+// Whatever else goes wrong in the meantime.
+TEST(Unasked, EachChangeThatDidNotLastIsToldForATimeOfItsOwn) {
+    Evening desk({.handsRest = 5ms, .pulse = 10s, .notice = 2s});
+    const auto tell = [&](const auto& what) {
+        desk.act([&](CLibraryBase&) { what(desk.api->agreement().changeNotice()); });
+        return desk.line("notice");
+    };
+    const auto pause = [] { eventually([] { return false; }, 800); };
+    const auto isTold = [&](const char* text) {
+        return eventually([&] { return desk.line("notice") == text; }, 1500);
+    };
+    tell([](ChangeNotice& line) { line.lost("of CH 1 Fader"); });
+    pause();
+    EXPECT_EQ(tell([](ChangeNotice& line) { line.replaced(paramAddress(kInputOn, kChannelOn, 1)); }),
+              "The change of CH 2 ON was replaced at the console. "
+              "The change of CH 1 Fader didn't get to the console");
+    pause();
+    EXPECT_EQ(tell([](ChangeNotice& line) { line.lost("to scene 5"); }),
+              "The changes of CH 1 Fader, to scene 5 didn't get to the console. "
+              "The change of CH 2 ON was replaced at the console");
+    EXPECT_TRUE(isTold("The change to scene 5 didn't get to the console. "
+                       "The change of CH 2 ON was replaced at the console"));
+    EXPECT_TRUE(isTold("The change to scene 5 didn't get to the console"));
+    EXPECT_TRUE(isTold(""));
+}
+
 // A command has no value that either side could keep.
 TEST(Unasked, ACommandIsNotCalledReplaced) {
     Evening desk;
@@ -151,7 +177,7 @@ TEST(Unasked, WhatGotLostAlongWithARecallIsToldAsWell) {
     });
     desk.quiet();
     const std::string told = desk.line("notice");
-    for (const char* const lost : {"to scene 5", "of CH 4 Fader", "of CH 4 Sends to MIX"})
+    for (const char* const lost : {"to scene 5", "of CH 4 Fader", "of CH 4 Send to MIX 1"})
         EXPECT_NE(told.find(lost), std::string::npos) << told;
 }
 
@@ -385,8 +411,11 @@ TEST(Unasked, ASessionStaysUnsavedUntilItsScenesHaveCome) {
         desk.console.sayAlive();
         ASSERT_TRUE(eventually([&] { return desk.is(Online::InStep); }));
         EXPECT_EQ(desk.here(), (Scenes{{1, 100}}));
+        desk.act([&](CLibraryBase&) { document.tellLacking("lacking"); });
+        EXPECT_TRUE(desk.line("notice").starts_with("Scenes or presets are still to come"));
         EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
         EXPECT_FALSE(document.DSL_documentDirty());
+        EXPECT_EQ(desk.line("notice"), "lacking");
     }
 }
 
