@@ -231,9 +231,10 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     const bool answer =
         its.kind != Questions::Answer::Aside &&
         requests().offer({short(change->element), short(change->parameter), short(change->channel), {}});
-    const bool isIntercepted =
-        movingFaders().intercept(address, theirs) | heldTurns().intercept(address, theirs, its);
-    const bool isForOthers = isIntercepted || its.kind != Questions::Answer::None;
+    // One answer may be what both of them wait for, so neither is left out.
+    const bool isOfFaders = movingFaders().intercept(address, theirs);
+    const bool isOfHands = heldTurns().intercept(address, theirs, its);
+    const bool isForOthers = isOfFaders || isOfHands || its.kind != Questions::Answer::None;
     const bool isCompared = agreement().comparer().takesAnswer(address, theirs, its, answer);
     if (its.othersGotLost) agreement().messageLost();
     if (its.kind == Questions::Answer::Ends) {
