@@ -166,7 +166,7 @@ public:
     // Display
     virtual int MAPI_valueFromDisplay(int kind, float shown, int variant) = 0;
     virtual Result MAPI_valueText(int channel, int kind, QString* text, QPixmap* image, int value,
-                                  int variant, short element, int parameter) = 0;
+                                  int variant, short element, int parameter) = 0; // infinity is U+20AC
     virtual int MAPI_samplingRate(Result* err) = 0;
     // io holds the number of steps on entry, the fader's value or position on return.
     virtual Result MAPI_faderValueFromPosition(unsigned* io, short element, short channel, int position) = 0;

@@ -43,8 +43,7 @@ double numberOf(QString digits) {
 // Keyboards and displays have more than one sign for some things.
 QString plain(const QString& text) {
     static const QRegularExpression minus(R"([\x{2212}\x{2013}])");
-    // The displays' fonts have it in the place of the euro sign.
-    static const QRegularExpression infinity(R"(infinity|\x{20AC}|\x{221E})");
+    static const QRegularExpression infinity(QStringLiteral("infinity|\u221E|") + infinitySign);
     static const QRegularExpression pointOfThousands(R"(^([-+]?\d+)k(\d+)$)"); // "1k6"
     return text.simplified()
         .toLower()
@@ -130,7 +129,7 @@ TypedNumber readTyped(const QString& typed, const NumberField& field) {
     return {{},
             QStringLiteral("\u201C%1\u201D is not between %2 and %3")
                 .arg(typed, field.lowest, field.highest)
-                .replace(QChar(0x20AC), QChar(0x221E))};
+                .replace(infinitySign, QChar(0x221E))};
 }
 
 } // namespace NS_Utilities

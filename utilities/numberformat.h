@@ -6,6 +6,9 @@
 
 namespace NS_Utilities {
 
+// As the console's texts and displays have it: their fonts show it in the place of the euro sign.
+inline constexpr QChar infinitySign = u'\u20AC';
+
 // Writes a number into a text with one "%[flags][width][.precision]f" in it. Whatever else stands there is
 // taken as it is, so that labels may come from anywhere; "%%" is a percent sign.
 QString formatNumber(const QString& format, double number);

@@ -41,7 +41,7 @@ QString CorvanIMemAPI::effectText(short parameter, short channel, QPixmap* image
     const auto number = memory->effects.NumberOf(paramAddress(kEffect, parameter, channel));
     if (!number) return {};
     const auto shown = memory->effects.GetParamText(channel, *number, other);
-    if (!shown) return kInfinity;
+    if (!shown) return NS_Utilities::infinitySign;
     if (shown->symbol != EffectText::Plain) {
         const int value = other.value_or(memory->effects.GetParamInfo(channel, *number)->value);
         const bool ofFrequency = shown->symbol == EffectText::FrequencyNote;
@@ -54,7 +54,7 @@ QString CorvanIMemAPI::effectText(short parameter, short channel, QPixmap* image
     const std::string_view characters = shown->view();
     QString text = QString::fromLatin1(characters.data(), int(characters.size())).simplified();
     if (parameter == kEffectBPM) text += QLatin1String(" BPM");
-    return text.replace(QLatin1String("\x10\x11"), kInfinity);
+    return text.replace(QLatin1String("\x10\x11"), NS_Utilities::infinitySign);
 }
 
 int CorvanIMemAPI::MAPI_parameterFromDisplay(short element, short parameter, short channel, int kind,

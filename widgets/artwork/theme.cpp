@@ -1,5 +1,7 @@
 #include "widgets/artwork/theme.h"
 
+#include "utilities/numberformat.h"
+
 #include <algorithm>
 #include <cmath>
 #include <optional>
@@ -63,7 +65,7 @@ qreal drawText(QPainter& painter, const QRectF& box, const QString& text, const 
     const qreal capHeight = std::round(face.capHeight * pixels / Face::size * ratio) / ratio;
     const qreal scale = capHeight / face.capHeight;
 
-    const qsizetype sign = text.indexOf(infinity);
+    const qsizetype sign = text.indexOf(NS_Utilities::infinitySign);
     const QString before = text.left(sign), after = sign < 0 ? QString() : text.mid(sign + 1);
     const qreal signAt = face.metrics.horizontalAdvance(before);
     const qreal signEnd = signAt + (sign < 0 ? 0 : face.signWidth);

@@ -77,13 +77,11 @@ inline constexpr qreal legendSize = 7.5; // keys and values, in pixels
 inline constexpr qreal captionSize = 7;
 inline constexpr qreal scaleSize = 6.5; // numbers beside faders, meters and graphs
 
-// The console's texts have the sign for infinity in the place of the euro sign; drawText() puts it right.
-inline constexpr QChar infinity = u'\u20AC';
-
 // The editor's face, unhinted, so that texts keep their widths at every scale.
 QFont font(qreal pixels = legendSize);
 
-// Draws one line of text, narrowed slightly when it would touch the rectangle's sides. Returns its width.
+// Draws one line of text, narrowed slightly when it would touch the rectangle's sides, with the console's
+// sign for infinity as what it means. Returns its width.
 qreal drawText(QPainter& painter, const QRectF& box, const QString& text, const QColor& colour,
                qreal pixels = legendSize, Qt::Alignment alignment = Qt::AlignCenter);
 

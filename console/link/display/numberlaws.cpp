@@ -1,6 +1,7 @@
 #include "console/link/display/numberlaws.h"
 
 #include "memapi/valuetables.h"
+#include "utilities/numberformat.h"
 
 #include <algorithm>
 
@@ -72,5 +73,6 @@ int nearestEntry(std::span<const float> numbers, float shown) {
 }
 
 void markInfinity(QString& text) {
-    if (const auto at = text.indexOf(QLatin1String("Inf")); at >= 0) text.replace(at, 3, kInfinity);
+    if (const auto at = text.indexOf(QLatin1String("Inf")); at >= 0)
+        text.replace(at, 3, NS_Utilities::infinitySign);
 }

@@ -16,6 +16,5 @@ std::optional<int> valueOfNumber(int kind, float shown);
 // entry.
 int nearestEntry(std::span<const float> numbers, float shown);
 
-// Displays show infinity as one character.
-inline constexpr QChar kInfinity = u'\u20AC';
+// Displays show infinity as one character, NS_Utilities::infinitySign.
 void markInfinity(QString& text);
