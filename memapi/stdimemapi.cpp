@@ -165,7 +165,10 @@ Result StdIMemAPI::MAPI_associate(TMIDIProxyInOut* newPort, IPrefsQuery* newPref
     port = newPort;
     Outbox::Port send;
     if (newPort)
-        send = [this, newPort](Outbox::Bytes message) {
+        send = [this, newPort](Outbox::Bytes posted) {
+            std::vector<std::uint8_t> message(posted.begin(), posted.end());
+            constexpr std::uint8_t start = 0xF0; // of all that is for the console
+            if (message.size() > 1 && message[0] == start) message[1] = maker; // also if it waited long
             echoes.sending(message);
             const bool sent = newPort->send(int(message.size()), message.data());
             if (!sent) echoes.notSent(message);
@@ -178,12 +181,21 @@ Result StdIMemAPI::MAPI_associate(TMIDIProxyInOut* newPort, IPrefsQuery* newPref
     prefs = newPrefs;
     services = newServices;
     readMidiChannel();
+    const int kept = prefs ? prefs->PQ_get(preference::ConsoleMaker).toInt() : 0;
+    if (isMaker(kept)) maker = std::uint8_t(kept);
     return S_OK;
 }
 
 void StdIMemAPI::readMidiChannel() {
     const unsigned char channel = prefs ? prefs->PQ_get(preference::DeviceNumber).toInt() & 0xFF : 0;
     midiChannel = channel > 7 ? 0 : channel;
+}
+
+bool StdIMemAPI::learnMaker(std::uint8_t byte) {
+    if (maker.exchange(byte) == byte) return false;
+    const ApiLocker lock(apiLock);
+    if (prefs) prefs->PQ_set(preference::ConsoleMaker, byte);
+    return true;
 }
 
 Result StdIMemAPI::MAPI_setWorkspace(QWorkspace* newWorkspace) {
