@@ -31,6 +31,7 @@ constexpr Number numbers[] = {
     {SyncToConsole, 0},
     {Meters, 1},
     {DialsTurn, 0},
+    {ConsoleMaker, 0},
     {Password1, 0},
     {Password2, 0},
     {With48Inputs, 1},

@@ -1,6 +1,7 @@
 #include "memapi/stdimemapi.h"
 
 #include "memapi/memproxy.h"
+#include "memapi/miditrace.h"
 #include "memapi/responsehandler.h"
 #include "platform/online.h"
 #include "platform/preferences.h"
@@ -152,8 +153,11 @@ Result StdIMemAPI::MAPI_setResponseHandler(TResponseHandler* handler) {
 }
 
 Result StdIMemAPI::MAPI_readMIDIFromPort(int, const void* data, int length, bool a, bool b) {
-    const bool isWhole = data && length > 0;
-    if (isWhole && echoes.take({static_cast<const std::uint8_t*>(data), std::size_t(length)})) return S_OK;
+    if (data && length > 0) {
+        const std::span message(static_cast<const std::uint8_t*>(data), std::size_t(length));
+        traceMidi('<', message);
+        if (echoes.take(message)) return S_OK;
+    }
     return MAPI_processMIDI(data, length, a, b);
 }
 
@@ -165,7 +169,11 @@ Result StdIMemAPI::MAPI_associate(TMIDIProxyInOut* newPort, IPrefsQuery* newPref
     port = newPort;
     Outbox::Port send;
     if (newPort)
-        send = [this, newPort](Outbox::Bytes message) {
+        send = [this, newPort](Outbox::Bytes posted) {
+            std::vector<std::uint8_t> message(posted.begin(), posted.end());
+            constexpr std::uint8_t start = 0xF0; // of all that is for the console
+            if (message.size() > 1 && message[0] == start) message[1] = maker; // also if it waited long
+            traceMidi('>', message);
             echoes.sending(message);
             const bool sent = newPort->send(int(message.size()), message.data());
             if (!sent) echoes.notSent(message);
@@ -178,12 +186,21 @@ Result StdIMemAPI::MAPI_associate(TMIDIProxyInOut* newPort, IPrefsQuery* newPref
     prefs = newPrefs;
     services = newServices;
     readMidiChannel();
+    const int kept = prefs ? prefs->PQ_get(preference::ConsoleMaker).toInt() : 0;
+    if (isMaker(kept)) maker = std::uint8_t(kept);
     return S_OK;
 }
 
 void StdIMemAPI::readMidiChannel() {
     const unsigned char channel = prefs ? prefs->PQ_get(preference::DeviceNumber).toInt() & 0xFF : 0;
     midiChannel = channel > 7 ? 0 : channel;
+}
+
+bool StdIMemAPI::learnMaker(std::uint8_t byte) {
+    if (maker.exchange(byte) == byte) return false;
+    const ApiLocker lock(apiLock);
+    if (prefs) prefs->PQ_set(preference::ConsoleMaker, byte);
+    return true;
 }
 
 Result StdIMemAPI::MAPI_setWorkspace(QWorkspace* newWorkspace) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "memapi/consolemaker.h"
 #include "memapi/echoes.h"
 #include "memapi/imemapi.h"
 #include "memapi/memapitask.h"
@@ -127,6 +128,7 @@ public:
 
     ApiLock& mutex() const { return apiLock; }
     unsigned char midiCommunicationChannel() const { return midiChannel; }
+    std::uint8_t consoleMaker() const { return maker; }
     void toggleBlinkState() const { blinkPhase = !blinkPhase; }
 
     // Tells the observers of a key. False when there are none or when notifications are suspended.
@@ -143,6 +145,8 @@ protected:
     void distributeSoon();
     // Takes the device number that the preferences keep for the console.
     void readMidiChannel();
+    // All messages that leave from now on bear this byte. False when they did so before.
+    bool learnMaker(std::uint8_t byte);
     // Changes single online bits; other threads may change others at the same time. Returns the new bits.
     unsigned changeOnline(unsigned set, unsigned clear);
 
@@ -176,6 +180,7 @@ private:
     QPointer<QObject> workspace;
     mutable QPointer<QTimer> blinkTimer;
     std::atomic<unsigned char> midiChannel = 0;
+    std::atomic<std::uint8_t> maker = kStandInMaker;
     mutable std::atomic<bool> closing = false;
     mutable std::atomic<bool> ignoreIntermediate = false;
     mutable std::atomic<bool> blinkPhase = false;

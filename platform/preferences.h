@@ -18,8 +18,9 @@ enum Id : int {
     SyncLibraries = 16,
     SyncToConsole = 17,
     Meters = 22,
-    DialsTurn = 100, // they follow circles, not straight movements
-    Password1 = 512, // the administrator's password, packed in two numbers
+    DialsTurn = 100,    // they follow circles, not straight movements
+    ConsoleMaker = 101, // the byte in its messages, as it was heard last; 0 for none
+    Password1 = 512,    // the administrator's password, packed in two numbers
     Password2 = 513,
     With48Inputs = 514,
 };

@@ -6,11 +6,13 @@
 #include <QMap>
 #include <QVariant>
 
-// The preferences that a test sets; all others hold `unset`.
+// The preferences that a test sets; all others hold `unset`. No console has been heard yet.
 struct FakePreferences : IPrefsQuery {
     explicit FakePreferences(const QVariant& unset = {}, const QMap<int, QVariant>& values = {})
         : unset(unset)
-        , values(values) {}
+        , values(values) {
+        if (!values.contains(preference::ConsoleMaker)) PQ_set(preference::ConsoleMaker, 0);
+    }
 
     QVariant PQ_get(int id) override { return values.value(id, unset); }
     QUuid PQ_getUuid(bool) override { return {}; }

@@ -159,9 +159,11 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
     if (message.front() == kSysExStart) message = message.subspan(1);
 
     using Kind = IncomingMessage::Kind;
-    const IncomingMessage incoming = readIncoming(message, midiCommunicationChannel());
+    const auto alive = readSignOfLife(message);
+    if (alive) hearMaker(*alive);
+    const IncomingMessage incoming = readIncoming(message, midiCommunicationChannel(), consoleMaker());
     if (incoming.kind == Kind::Foreign) {
-        if (const auto other = deviceAlive(message)) documentObject->otherDeviceResponded(*other);
+        if (alive) documentObject->otherDeviceResponded(alive->device);
         return S_OK;
     }
     agreement().comparer().heard(length, incoming.kind == Kind::Alive);
@@ -204,6 +206,13 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
     const bool isDue = std::chrono::steady_clock::now() >= due();
     if (isDue && fullyOnline() && !agreement().isTransferring()) goOn();
     return S_OK;
+}
+
+// What was sent with another maker's byte was never heard, so this counts as another console.
+void CorvanIMemAPI::hearMaker(const SignOfLife& sign) {
+    const bool isMeant = sign.device == midiCommunicationChannel();
+    if ((isMeant || !(MAPI_online() & Online::Answers)) && learnMaker(sign.maker))
+        switchOnline(0, Online::Answers);
 }
 
 // By a recall here, of which the console had yet to hear when it told this value.

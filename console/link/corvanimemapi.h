@@ -26,6 +26,7 @@ class MovingFaders;
 class RecalledValues;
 class Synchronizer;
 struct IncomingMessage;
+struct SignOfLife;
 struct LiveRecord;
 class CCorvanLibInfoBase;
 class CUserKeyFile;
@@ -320,6 +321,7 @@ private:
     Result pair(short element, int channel1, int channel2, std::string_view mode);
 
     bool wasReplaced(const ParamAddress& told) const;
+    void hearMaker(const SignOfLife& sign);
     void receiveChange(const IncomingMessage& message);
     void receiveCommand(std::span<const std::uint8_t> body);
     void receiveChannelCommand(SysExReader& operands);

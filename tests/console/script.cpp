@@ -200,6 +200,14 @@ constexpr Command Commands[] = {
          c.setDevice(n[0]);
          return ok();
      }},
+    {"maker", "BYTE: of its messages, in hexadecimal", -1,
+     [](SimConsole& c, const std::vector<int>&, const Words& w) {
+         bool isNumber = false;
+         const int byte = w.join(' ').toInt(&isNumber, 16);
+         if (!isNumber || byte < 0 || byte > 0x7F) return QByteArray("? maker 00 to 7F");
+         c.setMaker(std::uint8_t(byte));
+         return ok();
+     }},
     {"model", "32 | 48 channels", 1,
      [](SimConsole& c, const std::vector<int>& n, const Words&) {
          c.setModel(n[0] == 48);

@@ -291,7 +291,12 @@ void SimConsole::beRestless() {
 
 void SimConsole::setDevice(int number) {
     const std::lock_guard lock(mutex);
-    device = number;
+    device.number = number;
+}
+
+void SimConsole::setMaker(std::uint8_t byte) {
+    const std::lock_guard lock(mutex);
+    device.maker = byte;
 }
 
 void SimConsole::setSilent(bool on) {
@@ -368,9 +373,9 @@ void SimConsole::receive(const QByteArray& message) {
 void SimConsole::understand(const QByteArray& message) {
     moveFaders();
     Reader header(message);
-    if (header.byte() != 0xF0 || header.byte() != wire::Maker || !message.endsWith('\xF7')) return;
+    if (header.byte() != 0xF0 || header.byte() != device.maker || !message.endsWith('\xF7')) return;
     const int status = header.byte();
-    if ((status & 0x0F) != device || header.byte() != wire::Family) return;
+    if ((status & 0x0F) != device.number || header.byte() != wire::Family) return;
     const Reader body(header.remaining().chopped(1));
     if ((status & 0xF0) == wire::Dump) return takeDump(body);
 

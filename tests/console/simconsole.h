@@ -82,6 +82,7 @@ public:
 
     // Faults
     void setDevice(int number);
+    void setMaker(std::uint8_t byte);
     void setSilent(bool silent); // hears and remembers, but says nothing
     void setDelay(std::chrono::milliseconds delay);
     void setCable(int newBytesPerSecond) { bytesPerSecond = newBytesPerSecond; } // each way; 0 for no limit
@@ -164,7 +165,7 @@ private:
     std::vector<Heard> log;
     int changes = 0;
 
-    int device = 0;
+    wire::Device device = 0;
     bool silent = false;
     std::chrono::milliseconds delay{0};
     std::atomic<int> bytesPerSecond = 0;

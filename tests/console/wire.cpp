@@ -4,8 +4,8 @@
 
 namespace wire {
 
-Writer::Writer(Class kind, int device) {
-    byte(0xF0).byte(Maker).byte(kind | device).byte(Family);
+Writer::Writer(Class kind, Device device) {
+    byte(0xF0).byte(device.maker).byte(kind | device.number).byte(Family);
     if (kind != Dump) byte(Model);
 }
 
@@ -141,19 +141,19 @@ bool isPacketOf(const Record& record, QByteArrayView message) {
     return packet && packet->record == record;
 }
 
-QByteArray alive(int device) { return Writer(Change, device).byte(0x7F).end(); }
+QByteArray alive(Device device) { return Writer(Change, device).byte(0x7F).end(); }
 
-QByteArray parameterChange(int device, const Address& a, std::int32_t value) {
+QByteArray parameterChange(Device device, const Address& a, std::int32_t value) {
     return Writer(Change, device).byte(0x01).address(a).value(value).end();
 }
 
-Writer command(int device, QByteArrayView name, QByteArrayView block) {
+Writer command(Device device, QByteArrayView name, QByteArrayView block) {
     Writer w(Change, device);
     w.byte(0x00).name(name).name(block);
     return w;
 }
 
-QByteArray dumpPacket(int device, int type, int block, int last, int index, QByteArrayView data) {
+QByteArray dumpPacket(Device device, int type, int block, int last, int index, QByteArrayView data) {
     const QByteArray packed = pack(data);
     QByteArray counted;
     counted.append(char(Model)).append(char(type));
@@ -162,7 +162,7 @@ QByteArray dumpPacket(int device, int type, int block, int last, int index, QByt
     return Writer(Dump, device).word(int(counted.size())).bytes(counted).byte(checksum(counted)).end();
 }
 
-QList<QByteArray> dump(int device, int type, int block, QByteArrayView data) {
+QList<QByteArray> dump(Device device, int type, int block, QByteArrayView data) {
     QList<QByteArray> packets;
     const int last = int((data.size() + MostBytesOfPacket - 1) / MostBytesOfPacket) - 1;
     for (int i = 0; i <= last; ++i) {

@@ -18,6 +18,15 @@ inline constexpr std::uint8_t Model = 0x11;
 // The high half of a message's third byte; the low half is the device number.
 enum Class : std::uint8_t { Dump = 0x00, Change = 0x10, DumpRequest = 0x20, Request = 0x30 };
 
+// Whose message it is: all bear the device's number and its maker's byte.
+struct Device {
+    Device(int number, std::uint8_t maker = Maker)
+        : number(number)
+        , maker(maker) {}
+    int number;
+    std::uint8_t maker;
+};
+
 struct Address {
     int element = 0;
     int parameter = 0;
@@ -28,7 +37,7 @@ struct Address {
 class Writer {
 public:
     // For classes other than Dump this writes the model byte as well.
-    Writer(Class kind, int device);
+    Writer(Class kind, Device device);
 
     Writer& byte(int v);
     Writer& word(int v);            // 14 bits
@@ -87,14 +96,14 @@ struct Packet {
 std::optional<Packet> packetIn(QByteArrayView message);
 bool isPacketOf(const Record& record, QByteArrayView message);
 
-QByteArray alive(int device);
-QByteArray parameterChange(int device, const Address& a, std::int32_t value);
+QByteArray alive(Device device);
+QByteArray parameterChange(Device device, const Address& a, std::int32_t value);
 // A command or answer; operands follow by the writer.
-Writer command(int device, QByteArrayView name, QByteArrayView block);
-QByteArray dumpPacket(int device, int type, int block, int last, int index, QByteArrayView data);
+Writer command(Device device, QByteArrayView name, QByteArrayView block);
+QByteArray dumpPacket(Device device, int type, int block, int last, int index, QByteArrayView data);
 
 // A block as the editor expects it: cut into packets.
 inline constexpr int MostBytesOfPacket = 3556;
-QList<QByteArray> dump(int device, int type, int block, QByteArrayView data);
+QList<QByteArray> dump(Device device, int type, int block, QByteArrayView data);
 
 } // namespace wire

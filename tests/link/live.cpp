@@ -175,6 +175,37 @@ TEST(Live, AConsoleThatFallsSilentCountsAsGone) {
     EXPECT_TRUE(link.console.waitForMessages(26)); // asked anew
 }
 
+// Nobody here knows that byte before the console has said it.
+TEST(Live, TheConsolesMakerIsLearntFromItsSignOfLife) {
+    constexpr int maker = 0x2A;
+    constexpr SimConsole::Address fader{kInputFader, kFader, 3};
+    const auto fromAnother = [&](int value) { return wire::parameterChange({0, maker + 1}, fader, value); };
+    Link link;
+    link.console.setMaker(maker);
+    link.console.say(wire::parameterChange({0, maker}, fader, 7)); // tells nothing of itself
+    link.quiet();
+    EXPECT_NE(link.value(kInputFader, kFader, 3), 7);
+    link.goOnline();
+    link.console.edit(fader, 500);
+    link.console.say(fromAnother(7));
+    link.console.say(wire::alive({1, maker + 1})); // nor does it count while this one answers
+    link.console.say(fromAnother(7));
+    link.quiet();
+    EXPECT_EQ(link.value(kInputFader, kFader, 3), 500);
+    EXPECT_EQ(link.set(kInputFader, kFader, 3, 300), S_OK);
+    link.quiet();
+    EXPECT_EQ(link.console.value(fader), 300);
+
+    // The next time it is known from the first question on, which is answered before any sign of life.
+    Link next;
+    next.console.setMaker(maker);
+    next.preferences.values = link.preferences.values;
+    next.api->MAPI_associate(&next.port, &next.preferences, 0, nullptr);
+    next.toConsole.cut(std::chrono::milliseconds(0));
+    next.switchOn();
+    EXPECT_TRUE(eventually([&] { return next.api->fullyOnline(); }));
+}
+
 // The console may go on telling what was asked for before, with no room for a sign of life. Meanwhile the
 // next record is awaited.
 TEST(Live, AConsoleThatTellsWhatNobodyAwaitsIsThere) {

@@ -23,7 +23,8 @@ Bytes view(const QByteArray& array) {
 }
 // As the port delivers it: without the F0.
 IncomingMessage incoming(const QByteArray& message, int device = 0) {
-    return readIncoming(view(message).subspan(std::min<std::size_t>(1, std::size_t(message.size()))), device);
+    return readIncoming(view(message).subspan(std::min<std::size_t>(1, std::size_t(message.size()))), device,
+                        wire::Maker);
 }
 
 } // namespace
@@ -98,6 +99,33 @@ TEST(Protocol, TellsIncomingMessagesApart) {
         {bytes("F0 id 13 3E 117F 00 F7"), Kind::Foreign},
     };
     for (const auto& c : cases) EXPECT_EQ(incoming(c.message, 3).kind, c.kind) << c.message.toHex(' ').data();
+}
+
+TEST(Protocol, HearsAnyConsoleThatIsAlive) {
+    const struct {
+        const char* hex;
+        std::optional<std::pair<int, int>> deviceAndMaker;
+    } cases[] = {
+        {"F0 01 10 3E 117F F7", {{0, 0x01}}},
+        {"F0 7D 1F 3E 117F F7", {{15, 0x7D}}},
+        {"F0 00 10 3E 117F F7", {}}, // begins a longer number
+        {"F0 7E 10 3E 117F F7", {}}, // for any device
+        {"F0 7F 10 3E 117F F7", {}},
+        {"F0 80 10 3E 117F F7", {}},
+        {"F0 01 30 3E 117F F7", {}},
+        {"F0 01 10 3E 127F F7", {}},
+        {"F0 01 10 3E 117F 00 F7", {}},
+        {"F0 01 10 3E 1101 F7", {}},
+        {"F0 10 3E 117F F7", {}},
+        {"F0 F7", {}},
+        {"F0", {}},
+    };
+    for (const auto& c : cases) {
+        const QByteArray message = bytes(c.hex);
+        std::optional<std::pair<int, int>> heard;
+        if (const auto sign = readSignOfLife(view(message).subspan(1))) heard = {sign->device, sign->maker};
+        EXPECT_EQ(heard, c.deviceAndMaker) << c.hex;
+    }
 }
 
 TEST(Protocol, ReadsParameterChangesWholeOrNotAtAll) {
@@ -194,7 +222,8 @@ TEST(Protocol, SurvivesNoise) {
         if (pick(4) == 0) message.truncate(pick(message.size()));
         // Exactly as long as the message, so that a read past its end is one past an allocation.
         const std::vector<std::uint8_t> exact(message.begin(), message.end());
-        const IncomingMessage read = readIncoming(exact.empty() ? Bytes() : Bytes(exact).subspan(1), 0);
+        const IncomingMessage read =
+            readIncoming(exact.empty() ? Bytes() : Bytes(exact).subspan(1), 0, wire::Maker);
         readParameterChange(read.body);
         readMeterData(read.body);
         readAnswer(Answers::libraryStored, "DYNA____", 42, read.body);

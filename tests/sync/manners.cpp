@@ -200,6 +200,7 @@ TEST(Manners, TheLineTellsWhyNothingIsCompared) {
     desk.console.setManner(Manner::Loads, false);
     EXPECT_TRUE(desk.getsGreen());
     desk.console.setDevice(3);
+    desk.console.setMaker(0x2A);
     desk.api->MAPI_setOnline(desk.lamp() & ~Online::Answers);
     desk.console.sayAlive();
     EXPECT_TRUE(eventually([&] { return desk.line() == "4, see MIDI Ports and Preferences"; }));

@@ -1,5 +1,7 @@
 #include "console/link/protocol/framing.h"
 
+#include "memapi/consolemaker.h"
+
 #include <algorithm>
 #include <cassert>
 
@@ -13,7 +15,7 @@ void putName(SysExMessage& message, std::string_view name) {
 } // namespace
 
 void putSysExHeader(SysExMessage& message, MessageClass kind, int device) {
-    for (int byte : {int(kSysExStart), int(kManufacturer), int(kind) | device, int(kConsoleFamily)})
+    for (int byte : {int(kSysExStart), int(kStandInMaker), int(kind) | device, int(kConsoleFamily)})
         message.append(std::uint8_t(byte));
 }
 

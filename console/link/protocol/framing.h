@@ -8,13 +8,12 @@
 
 // What every System Exclusive message between editor and console has in common.
 //
-//     F0  manufacturer  class|device  3E  ...  F7      and between header and end only bytes below 80
+//     F0  maker  class|device  3E  ...  F7      and between header and end only bytes below 80
 //
 // Numbers travel as 14-bit words (two bytes, high part first) and 32-bit values (five bytes of 7 bits).
 
 inline constexpr std::uint8_t kSysExStart = 0xF0;
 inline constexpr std::uint8_t kSysExEnd = 0xF7;
-inline constexpr std::uint8_t kManufacturer = 0x7D; // reserved for non-commercial use
 inline constexpr std::uint8_t kConsoleFamily = 0x3E;
 inline constexpr std::uint8_t kConsoleModel = 0x11;
 
@@ -38,6 +37,7 @@ enum class MessageTopic : std::uint8_t {
 // A message under construction; all but bulk dumps stay within its built-in space.
 using SysExMessage = QVarLengthArray<std::uint8_t, 48>;
 
+// With the stand-in for the maker's byte, which is put in as the message leaves.
 void putSysExHeader(SysExMessage& message, MessageClass kind, int device);
 void putWord14(SysExMessage& message, int value);
 void putAddress14(SysExMessage& message, int element, int parameter, int channel);

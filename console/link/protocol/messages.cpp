@@ -1,5 +1,7 @@
 #include "console/link/protocol/messages.h"
 
+#include "memapi/consolemaker.h"
+
 #include <algorithm>
 
 namespace {
@@ -85,17 +87,18 @@ SysExMessage timeCodeRequest(int device, bool on) {
     return end(begin(MessageClass::Request, device, MessageTopic::TimeCode), {on ? 0 : 0x7F});
 }
 
-std::optional<int> deviceAlive(std::span<const std::uint8_t> message) {
+std::optional<SignOfLife> readSignOfLife(std::span<const std::uint8_t> message) {
     constexpr int devices = 16;
-    const int device = message.size() > 1 ? message[1] % devices : 0;
-    if (readIncoming(message, device).kind != IncomingMessage::Kind::Alive) return {};
-    return device;
+    if (message.size() < 2 || !isMaker(message[0])) return {};
+    const SignOfLife sign{message[1] % devices, message[0]};
+    if (readIncoming(message, sign.device, sign.maker).kind != IncomingMessage::Kind::Alive) return {};
+    return sign;
 }
 
-IncomingMessage readIncoming(std::span<const std::uint8_t> message, int device) {
+IncomingMessage readIncoming(std::span<const std::uint8_t> message, int device, std::uint8_t maker) {
     using Kind = IncomingMessage::Kind;
     if (message.size() < 6 || message.back() != kSysExEnd) return {};
-    if (message[0] != kManufacturer || message[2] != kConsoleFamily) return {};
+    if (message[0] != maker || message[2] != kConsoleFamily) return {};
     if (message[1] == (int(MessageClass::BulkDump) | device)) return {Kind::BulkDump, message.subspan(3)};
     if (message[1] != (int(MessageClass::Data) | device) || message[3] != kConsoleModel) return {};
 

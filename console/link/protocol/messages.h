@@ -36,9 +36,13 @@ struct IncomingMessage {
 
 // Takes a whole message without its F0. Messages of other devices and makers are Foreign, and so is whatever
 // doesn't end with F7.
-IncomingMessage readIncoming(std::span<const std::uint8_t> message, int device);
-// The number of the device that says that it is alive, whichever it is.
-std::optional<int> deviceAlive(std::span<const std::uint8_t> message);
+IncomingMessage readIncoming(std::span<const std::uint8_t> message, int device, std::uint8_t maker);
+// A console says by itself that it is alive, whichever it is.
+struct SignOfLife {
+    int device = 0;
+    std::uint8_t maker = 0;
+};
+std::optional<SignOfLife> readSignOfLife(std::span<const std::uint8_t> message);
 
 struct ReceivedChange {
     int element = 0;
