@@ -176,7 +176,7 @@ TEST_F(Documents, ANameWithQuotationMarksStaysWhole) {
 TEST_F(Documents, AWholePathThatIsTypedAtOnceIsTheirs) {
     QDir(folder.path()).mkdir("tour");
     put("tour/gala.KTD", "a show");
-    for (const QString name : {"tour/premiere", "tour/gala.KTD"}) {
+    for (const QString name : {"tour/premiere", "tour/gala.KTD", "tour"}) {
         QTimer::singleShot(0, [&] {
             QWidget* const dialog = QApplication::activeModalWidget();
             auto* const typed = dialog->findChild<QLineEdit*>("fileNameEdit");
@@ -184,9 +184,10 @@ TEST_F(Documents, AWholePathThatIsTypedAtOnceIsTheirs) {
             QTest::keyClick(typed, Qt::Key_Return);
             dialog->close();
         });
-        const bool exists = QFileInfo::exists(path(name));
-        const QString chosen = exists ? UserDialogs().fileToOpen(nullptr, "", "", nullptr)
-                                      : UserDialogs().fileToSave(nullptr, "", "show.KTD", "", nullptr);
+        const QFileInfo file(path(name));
+        const QString chosen = file.isDir()    ? UserDialogs().folder(nullptr, "", "")
+                               : file.exists() ? UserDialogs().fileToOpen(nullptr, "", "", nullptr)
+                                               : UserDialogs().fileToSave(nullptr, "", "", "", nullptr);
         EXPECT_EQ(chosen, path(name));
     }
 }
