@@ -3,6 +3,7 @@
 #include "platform/apilock.h"
 #include "platform/settings.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QDesktopServices>
 #include <QDir>
@@ -52,6 +53,24 @@ class WithoutQuotationMarks : public QValidator {
         return Acceptable;
     }
 };
+
+// A path that is typed selects each folder on its way in the list, and Return would open one of these, if it
+// came before the dialog had let go of them. What has been typed counts alone.
+bool isAccepted(QFileDialog& dialog) {
+    auto* const typed = dialog.findChild<QLineEdit*>("fileNameEdit");
+    auto* const list = dialog.findChild<QAbstractItemView*>("listView");
+    if (typed && list)
+        QObject::connect(typed, &QLineEdit::textChanged, list, [=] {
+            if (typed->isModified()) list->clearSelection();
+        });
+    return dialog.exec() == QDialog::Accepted;
+}
+
+QString fileFrom(QFileDialog& dialog, QString* chosenFilter) {
+    if (!isAccepted(dialog)) return {};
+    if (chosenFilter) *chosenFilter = dialog.selectedNameFilter();
+    return chosen(dialog.selectedFiles().value(0));
+}
 
 // A message is only as wide as its text; its title may need more, and room for the frame's buttons.
 void showWholeTitle(QMessageBox& box) {
@@ -147,15 +166,23 @@ QString UserDialogs::fileToSave(QWidget* parent, const QString& caption, const Q
     if (auto* const typed = dialog.findChild<QLineEdit*>("fileNameEdit")) typed->setValidator(&wholeName);
     const QFileInfo file(name);
     dialog.selectFile(file.dir().exists() ? name : file.fileName());
-    if (dialog.exec() != QDialog::Accepted) return {};
-    if (chosenFilter) *chosenFilter = dialog.selectedNameFilter();
-    return chosen(dialog.selectedFiles().value(0));
+    return fileFrom(dialog, chosenFilter);
 }
 
 QString UserDialogs::fileToOpen(QWidget* parent, const QString& caption, const QString& filter,
                                 QString* chosenFilter) {
     assertMayWait();
-    return chosen(QFileDialog::getOpenFileName(parent, caption, lastFolder(), filter, chosenFilter));
+    QFileDialog dialog(parent, caption, lastFolder(), filter);
+    dialog.setFileMode(QFileDialog::ExistingFile);
+    return fileFrom(dialog, chosenFilter);
+}
+
+QString UserDialogs::folder(QWidget* parent, const QString& caption, const QString& start) {
+    assertMayWait();
+    QFileDialog dialog(parent, caption, start);
+    dialog.setFileMode(QFileDialog::Directory);
+    dialog.setOption(QFileDialog::ShowDirsOnly);
+    return isAccepted(dialog) ? dialog.selectedFiles().value(0) : QString();
 }
 
 bool UserDialogs::show(const QString& file) {

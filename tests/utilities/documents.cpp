@@ -172,6 +172,26 @@ TEST_F(Documents, ANameWithQuotationMarksStaysWhole) {
     EXPECT_EQ(chosen, path("'The Gala' 2"));
 }
 
+// Before the dialog has come forward.
+TEST_F(Documents, AWholePathThatIsTypedAtOnceIsTheirs) {
+    QDir(folder.path()).mkdir("tour");
+    put("tour/gala.KTD", "a show");
+    for (const QString name : {"tour/premiere", "tour/gala.KTD", "tour"}) {
+        QTimer::singleShot(0, [&] {
+            QWidget* const dialog = QApplication::activeModalWidget();
+            auto* const typed = dialog->findChild<QLineEdit*>("fileNameEdit");
+            QTest::keyClicks(typed, path(name));
+            QTest::keyClick(typed, Qt::Key_Return);
+            dialog->close();
+        });
+        const QFileInfo file(path(name));
+        const QString chosen = file.isDir()    ? UserDialogs().folder(nullptr, "", "")
+                               : file.exists() ? UserDialogs().fileToOpen(nullptr, "", "", nullptr)
+                                               : UserDialogs().fileToSave(nullptr, "", "", "", nullptr);
+        EXPECT_EQ(chosen, path(name));
+    }
+}
+
 // The stick with the show was pulled out.
 TEST_F(Documents, WithoutTheirFolderTheyKeepTheirName) {
     QDir(folder.path()).mkdir("stick");
