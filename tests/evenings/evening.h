@@ -1,5 +1,7 @@
 #pragma once
 
+#include "tests/console/simconsole.h"
+
 #include <QStringList>
 
 #include <chrono>
@@ -34,6 +36,14 @@ inline bool isWide(std::string_view kind) {
     static const std::string chosen = qEnvironmentVariable("WIDE").toStdString();
     return chosen == kind || chosen == "all";
 }
+
+// The ways of the simulated console, as the story calls them
+inline constexpr std::pair<SimConsole::Manner, const char*> manners[] = {
+    {SimConsole::Manner::AnswersTwice, "answer twice"},
+    {SimConsole::Manner::BringsNeighbours, "tell the next channel's values, too"},
+    {SimConsole::Manner::TellsTime, "tell the time"},
+    {SimConsole::Manner::Echoes, "echo"},
+    {SimConsole::Manner::Loads, "load"}};
 
 // What happens in an evening, in seconds from its beginning, and which rules it breaks.
 class Story {

@@ -495,6 +495,24 @@ private:
         withLinked(strip(channel, Equalizer), [this](Control& each) { replaces(each); });
     }
 
+    // Both store and remove presets of other numbers than those that are recalled.
+    void presetHere() {
+        const int channel = below(channels), preset = firstPreset() + presets + below(5);
+        const bool clears = !below(3);
+        story.say("he %s preset %d (EQ of channel %d)", clears ? "removes" : "stores", preset, channel + 1);
+        const MemLocker lock(api);
+        CLibraryBase& library = desk.library(equalizerLibrary);
+        clears ? library.Clear(preset, Change::All) : library.Store(0, channel, preset, Change::All);
+    }
+    void presetThere() {
+        if (!isOn) return;
+        const int channel = below(channels), preset = firstPreset() + presets + below(5);
+        const bool clears = !below(3);
+        story.say("she %s preset %d (EQ of channel %d)", clears ? "removes" : "stores", preset, channel + 1);
+        clears ? console.command("LibClr__", "INEQ____", {preset, 0, 0})
+               : console.command("LibStr__", "INEQ____", {preset, channel});
+    }
+
     // ---- What is played with WIDE only
 
     void pairThere() {
@@ -529,23 +547,6 @@ private:
                 each.wishes.push_back({story.now(), 0, console.value(other->at)});
         }
     }
-    // Both store and remove presets of other numbers than those that are recalled.
-    void presetHere() {
-        const int channel = below(channels), preset = firstPreset() + presets + below(5);
-        const bool clears = !below(3);
-        story.say("he %s preset %d (EQ of channel %d)", clears ? "removes" : "stores", preset, channel + 1);
-        const MemLocker lock(api);
-        CLibraryBase& library = desk.library(equalizerLibrary);
-        clears ? library.Clear(preset, Change::All) : library.Store(0, channel, preset, Change::All);
-    }
-    void presetThere() {
-        if (!isOn) return;
-        const int channel = below(channels), preset = firstPreset() + presets + below(5);
-        const bool clears = !below(3);
-        story.say("she %s preset %d (EQ of channel %d)", clears ? "removes" : "stores", preset, channel + 1);
-        clears ? console.command("LibClr__", "INEQ____", {preset, 0, 0})
-               : console.command("LibStr__", "INEQ____", {preset, channel});
-    }
     void burst() {
         const int whose = below(3);
         story.say("-- 20 cues in 10 s by %s", std::array{"him", "her", "both"}[std::size_t(whose)]);
@@ -575,20 +576,19 @@ private:
         for (Control& each : controls) each.arrives = std::max(each.arrives, story.now() + ms / 1000. + 1);
     }
     void behave() {
-        using enum SimConsole::Manner;
-        static constexpr std::array manners{AnswersTwice, BringsNeighbours, TellsTime, Echoes, Loads};
-        const auto which = std::size_t(below(manners.size() + 2));
+        const auto which = std::size_t(below(std::size(manners) + 2));
         const bool on = below(2);
-        if (which >= manners.size()) {
+        if (which >= std::size(manners)) {
             recallDelay = on ? 100 + below(1500) : 0;
             story.say("-- the console does recalls after %d ms", recallDelay);
             return console.setRecallDelay(std::chrono::milliseconds(recallDelay));
         }
-        story.say("-- manner %d of the console is %s", int(which), on ? "on" : "off");
-        console.setManner(manners[which], on);
-        if (manners[which] != Loads || !on) return;
+        const auto [manner, name] = manners[which];
+        story.say("-- the console %s %s", on ? "begins to" : "doesn't", name);
+        console.setManner(manner, on);
+        if (manner != SimConsole::Manner::Loads || !on) return;
         wait(2000 + below(10000));
-        console.setManner(Loads, false);
+        console.setManner(manner, false);
     }
     void newSession() {
         if (!below(3)) return openSession();
@@ -665,6 +665,7 @@ private:
         for (int i = 3 + below(10); i > 0; --i) {
             cut(Both, 300 + below(600));
             wait(100 + below(1500));
+            if (!is(Online::Answers)) parting.gone = story.now(); // no sign of life has got through
         }
     }
     void answerLate() {

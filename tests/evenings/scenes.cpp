@@ -319,14 +319,17 @@ private:
         }
     }
     void beOdd() {
-        using enum SimConsole::Manner;
-        static constexpr std::array manners{AnswersTwice, BringsNeighbours, TellsTime, Echoes};
-        const auto which = std::size_t(odd.below(manners.size() + 2));
         const bool on = odd.in100(50);
-        const std::chrono::milliseconds late(on ? 100 + odd.below(which == manners.size() ? 1500 : 400) : 0);
-        story.say("   -- manner %d of the console is %s", int(which), on ? "on" : "off");
-        if (which < manners.size()) return console.setManner(manners[which], on);
-        which == manners.size() ? console.setRecallDelay(late) : console.setDelay(late);
+        const std::chrono::milliseconds late(on ? 100 + odd.below(400) : 0);
+        const auto which = std::size_t(odd.below(std::size(manners) + 1));
+        const auto [manner, name] = manners[which % std::size(manners)];
+        if (which < std::size(manners) && manner != SimConsole::Manner::Loads) {
+            story.say("   -- the console %s %s", on ? "begins to" : "doesn't", name);
+            return console.setManner(manner, on);
+        }
+        const bool isRecall = odd.in100(50);
+        story.say("   -- the console %s after %d ms", isRecall ? "recalls" : "answers", int(late.count()));
+        isRecall ? console.setRecallDelay(3 * late) : console.setDelay(late);
     }
     void coffee() {
         story.say("he is away");
