@@ -522,8 +522,9 @@ private:
         story.say("she pairs channels %d and %d: %s", first + 1, first + 2, how);
         look();
         console.command("ChlPirCp", how, {first, first + 1});
-        for (const int channel : {first, first + 1})
-            for (const Part part : {Fader, On, Equalizer, Send, Pan}) replaces(strip(channel, part));
+        for (const int channel : {first, first + 1}) // and others follow by their groups
+            for (const Part part : {Fader, On, Equalizer, Send, Pan})
+                withLinked(strip(channel, part), [this](Control& each) { replaces(each); });
     }
     // Whoever joins a group takes its values.
     void groupThere() {
