@@ -312,7 +312,7 @@ private:
         }
         if (isWide("manners")) beOdd();
         if (isWide("pairs")) {
-            const int first = 2 * odd.below(3) + (odd.in100(50) ? 256 : 0); // the outputs begin there
+            const int first = 2 * odd.below(3) + (odd.in100(50) ? 256 : 0); // there the mixes begin
             story.say("   -- she pairs %d", first);
             console.command("ChlPirCp", odd.one({"PAIRONCP", "PAIRONRS", "PAIROFF_"}), {first, first + 1});
             calmSince = story.now();
