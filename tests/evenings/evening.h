@@ -78,8 +78,9 @@ QString lampText(unsigned online);
 // What may part the two, to judge the reason that the program tells.
 struct Parting {
     bool isEmptied = false, isAnother = false; // the console, since they agreed last
-    double heard = 0, agreed = 0;              // when all was whole last, and both were equal
-    double gone = -1000;                       // when a long break was last
+    // When the line was whole and cut last, and whole for a while, and when the two were equal last
+    double whole = 0, cut = -1000, steady = 0, agreed = 0;
+    double gone = -1000; // and when an answer was overdue
 
     void look(double now, bool isWhole, bool isGreen);
     bool allows(const QString& why, double now) const;

@@ -666,7 +666,6 @@ private:
         for (int i = 3 + below(10); i > 0; --i) {
             cut(Both, 300 + below(600));
             wait(100 + below(1500));
-            if (!is(Online::Answers)) parting.gone = story.now(); // no sign of life has got through
         }
     }
     void answerLate() {

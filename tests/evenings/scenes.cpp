@@ -277,6 +277,7 @@ private:
         story.say("he begins a new session");
         const Scenes before = here();
         dynamic_cast<NS_Utilities::TDocuSaveLoad&>(*api->MAPI_qself()).DSL_newDocument();
+        begun = story.now();
         pass(.02);
         forget(before, here(), there());
         level = 0;
@@ -637,9 +638,10 @@ private:
             taken.isByHer = true;
             const bool isSameTitle = after.contains(number) && after.at(number).title == scene.title;
             // No line tells of those, nor of a store of hers that she takes back, nor of what she removes
-            // once he has agreed to fetch all that there is.
+            // once he has agreed to fetch all that there is, or before a new session of his had its mix.
             const bool isHerStore = act == &ScenesEvening::undoThere && storedThere.contains(scene.mix);
-            taken.isToTell = isIn(ours, scene.mix) && !isSameTitle && !isHerStore && !isFetchingAll();
+            taken.isToTell = isIn(ours, scene.mix) && !isSameTitle && !isHerStore && !isFetchingAll() &&
+                             begun <= parting.agreed;
         }
         calmSince = story.now();
         lastState = stateThere();
@@ -867,6 +869,7 @@ private:
     bool isWhole = true, isPortIn = true, isOn = true;
     bool isFast = false, isGarbled = false; // the line
     Parting parting;
+    double begun = 0; // a new session
     double nextHers = 0, nextWire = 0, nextOddity = 30;
     DialogsReplaced inPlace{*this};
 };
