@@ -573,8 +573,9 @@ private:
         story.say("-- the console stands still for %d ms", ms);
         desk.fromConsole.stall(std::chrono::milliseconds(ms));
         desk.toConsole.stall(std::chrono::milliseconds(ms));
+        stalledUntil = story.now() + ms / 1000.;
         // What was done before comes out later, and all at once.
-        for (Control& each : controls) each.arrives = std::max(each.arrives, story.now() + ms / 1000. + 1);
+        for (Control& each : controls) each.arrives = std::max(each.arrives, stalledUntil + 1);
     }
     void behave() {
         const auto which = std::size_t(below(std::size(manners) + 2));
@@ -858,7 +859,8 @@ private:
     }
 
     void lookAtLamp() {
-        parting.look(story.now(), isOn && isPortIn && story.now() > outUntil, isGreen());
+        parting.look(story.now(), isOn && isPortIn && story.now() > std::max(outUntil, stalledUntil),
+                     isGreen());
         const QString text = lampText(api.MAPI_online());
         if (std::exchange(lamp, text) == text) return;
         const QString why = is(Online::Apart) ? textOf("difference") : QString();
@@ -988,6 +990,7 @@ private:
     bool isOn = true, isPortIn = true, isMoving = false;
     bool isFetching = false; // the console's mix, by his choice: what is done meanwhile goes
     double chapterBegan = 0, looked = 0, outUntil = 0, emptySince = longAgo, recalledThere = longAgo;
+    double stalledUntil = longAgo;
     Parting parting;
     int answerDelay = 0, recallDelay = 0; // of the console, in ms
     double linkedUntil[parts][channels][channels]{};

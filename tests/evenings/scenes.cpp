@@ -194,7 +194,8 @@ private:
     void lookForChanges() {
         const QString state = stateThere();
         const double enough = isFast && !sync ? 8 : soon;
-        if (state != lastState && !progress && story.now() > lastHand + enough)
+        const bool isHers = story.now() < herCue + 2; // some consoles take that long
+        if (state != lastState && !isHers && !progress && story.now() > lastHand + enough)
             isBroken("LATE", QString("the console changes by itself, %1 s after the last act here: %2 -> %3")
                                  .arg(int(story.now() - lastHand))
                                  .arg(lastState, state));
@@ -310,6 +311,7 @@ private:
             const std::chrono::milliseconds time(1000 + odd.below(2500));
             story.say("   -- the console stands still for %d ms", int(time.count()));
             for (Cable* const way : {&toConsole, &fromConsole}) way->stall(time);
+            stalledUntil = story.now() + time.count() / 1000.;
         }
         if (isWide("manners")) beOdd();
         if (isWide("pairs")) {
@@ -343,9 +345,11 @@ private:
         if (wires.in100(60)) {
             const double time = wires.from(1, 14);
             story.say("a break of %.1f s", time);
+            isWhole = false;
             plug(false, false);
             pass(time);
             plug(true, true);
+            isWhole = true;
         }
         if (!is(Online::Wanted)) run(&ScenesEvening::goOnline, 0);
         const double each = his.one({12., 20., 25., 45., 75.});
@@ -669,6 +673,7 @@ private:
     }
     void recallThere(int scene) {
         story.say("      she recalls %d", scene);
+        herCue = story.now();
         level = 0;
         does("LibRcl__", {scene, wholeMix});
     }
@@ -789,7 +794,8 @@ private:
             told.push_back({story.now(), text, true});
             story.say("  line: %s", qUtf8Printable(text));
         }
-        parting.look(story.now(), isOn && isPortIn && isWhole, is(Online::InStep | Online::MixAgrees));
+        parting.look(story.now(), isOn && isPortIn && isWhole && story.now() > stalledUntil,
+                     is(Online::InStep | Online::MixAgrees));
         if (const QString text = lamp(); std::exchange(lastLamp, text) != text) {
             story.say("  lamp: %s", qUtf8Printable(text));
             if (is(Online::Apart) && !parting.allows(difference(), story.now()))
@@ -855,7 +861,8 @@ private:
     int count = 0, level = 0; // of mixFader
     double levelSet = 0, levelGone = 0;
     double lastHand = 0, calmSince = 0; // his last act, and the last difference between the two
-    double lastCue = 0, another = 0;    // when he has recalled the last one, and one that is another there
+    double herCue = -1000;
+    double lastCue = 0, another = 0; // when he has recalled the last one, and one that is another there
     bool mayNotAsk = false;
 
     QDialog* sync = nullptr;
@@ -869,7 +876,7 @@ private:
     bool isWhole = true, isPortIn = true, isOn = true;
     bool isFast = false, isGarbled = false; // the line
     Parting parting;
-    double begun = 0; // a new session
+    double begun = 0, stalledUntil = 0; // a new session, and the line
     double nextHers = 0, nextWire = 0, nextOddity = 30;
     DialogsReplaced inPlace{*this};
 };
