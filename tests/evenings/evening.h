@@ -1,5 +1,7 @@
 #pragma once
 
+#include "tests/console/simconsole.h"
+
 #include <QStringList>
 
 #include <chrono>
@@ -35,6 +37,14 @@ inline bool isWide(std::string_view kind) {
     return chosen == kind || chosen == "all";
 }
 
+// The ways of the simulated console, as the story calls them
+inline constexpr std::pair<SimConsole::Manner, const char*> manners[] = {
+    {SimConsole::Manner::AnswersTwice, "answer twice"},
+    {SimConsole::Manner::BringsNeighbours, "tell the next channel's values, too"},
+    {SimConsole::Manner::TellsTime, "tell the time"},
+    {SimConsole::Manner::Echoes, "echo"},
+    {SimConsole::Manner::Loads, "load"}};
+
 // What happens in an evening, in seconds from its beginning, and which rules it breaks.
 class Story {
 public:
@@ -68,8 +78,9 @@ QString lampText(unsigned online);
 // What may part the two, to judge the reason that the program tells.
 struct Parting {
     bool isEmptied = false, isAnother = false; // the console, since they agreed last
-    double heard = 0, agreed = 0;              // when all was whole last, and both were equal
-    double gone = -1000;                       // when a long break was last
+    // When the line was whole and cut last, and whole for a while, and when the two were equal last
+    double whole = 0, cut = -1000, steady = 0, agreed = 0;
+    double gone = -1000; // and when an answer was overdue
 
     void look(double now, bool isWhole, bool isGreen);
     bool allows(const QString& why, double now) const;

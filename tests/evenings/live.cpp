@@ -495,6 +495,24 @@ private:
         withLinked(strip(channel, Equalizer), [this](Control& each) { replaces(each); });
     }
 
+    // Both store and remove presets of other numbers than those that are recalled.
+    void presetHere() {
+        const int channel = below(channels), preset = firstPreset() + presets + below(5);
+        const bool clears = !below(3);
+        story.say("he %s preset %d (EQ of channel %d)", clears ? "removes" : "stores", preset, channel + 1);
+        const MemLocker lock(api);
+        CLibraryBase& library = desk.library(equalizerLibrary);
+        clears ? library.Clear(preset, Change::All) : library.Store(0, channel, preset, Change::All);
+    }
+    void presetThere() {
+        if (!isOn) return;
+        const int channel = below(channels), preset = firstPreset() + presets + below(5);
+        const bool clears = !below(3);
+        story.say("she %s preset %d (EQ of channel %d)", clears ? "removes" : "stores", preset, channel + 1);
+        clears ? console.command("LibClr__", "INEQ____", {preset, 0, 0})
+               : console.command("LibStr__", "INEQ____", {preset, channel});
+    }
+
     // ---- What is played with WIDE only
 
     void pairThere() {
@@ -504,8 +522,9 @@ private:
         story.say("she pairs channels %d and %d: %s", first + 1, first + 2, how);
         look();
         console.command("ChlPirCp", how, {first, first + 1});
-        for (const int channel : {first, first + 1})
-            for (const Part part : {Fader, On, Equalizer, Send, Pan}) replaces(strip(channel, part));
+        for (const int channel : {first, first + 1}) // and others follow by their groups
+            for (const Part part : {Fader, On, Equalizer, Send, Pan})
+                withLinked(strip(channel, part), [this](Control& each) { replaces(each); });
     }
     // Whoever joins a group takes its values.
     void groupThere() {
@@ -528,23 +547,6 @@ private:
             for (const Control* const other : linkedWith(each))
                 each.wishes.push_back({story.now(), 0, console.value(other->at)});
         }
-    }
-    // Both store and remove presets of other numbers than those that are recalled.
-    void presetHere() {
-        const int channel = below(channels), preset = firstPreset() + presets + below(5);
-        const bool clears = !below(3);
-        story.say("he %s preset %d (EQ of channel %d)", clears ? "removes" : "stores", preset, channel + 1);
-        const MemLocker lock(api);
-        CLibraryBase& library = desk.library(equalizerLibrary);
-        clears ? library.Clear(preset, Change::All) : library.Store(0, channel, preset, Change::All);
-    }
-    void presetThere() {
-        if (!isOn) return;
-        const int channel = below(channels), preset = firstPreset() + presets + below(5);
-        const bool clears = !below(3);
-        story.say("she %s preset %d (EQ of channel %d)", clears ? "removes" : "stores", preset, channel + 1);
-        clears ? console.command("LibClr__", "INEQ____", {preset, 0, 0})
-               : console.command("LibStr__", "INEQ____", {preset, channel});
     }
     void burst() {
         const int whose = below(3);
@@ -571,24 +573,24 @@ private:
         story.say("-- the console stands still for %d ms", ms);
         desk.fromConsole.stall(std::chrono::milliseconds(ms));
         desk.toConsole.stall(std::chrono::milliseconds(ms));
+        stalledUntil = story.now() + ms / 1000.;
         // What was done before comes out later, and all at once.
-        for (Control& each : controls) each.arrives = std::max(each.arrives, story.now() + ms / 1000. + 1);
+        for (Control& each : controls) each.arrives = std::max(each.arrives, stalledUntil + 1);
     }
     void behave() {
-        using enum SimConsole::Manner;
-        static constexpr std::array manners{AnswersTwice, BringsNeighbours, TellsTime, Echoes, Loads};
-        const auto which = std::size_t(below(manners.size() + 2));
+        const auto which = std::size_t(below(std::size(manners) + 2));
         const bool on = below(2);
-        if (which >= manners.size()) {
+        if (which >= std::size(manners)) {
             recallDelay = on ? 100 + below(1500) : 0;
             story.say("-- the console does recalls after %d ms", recallDelay);
             return console.setRecallDelay(std::chrono::milliseconds(recallDelay));
         }
-        story.say("-- manner %d of the console is %s", int(which), on ? "on" : "off");
-        console.setManner(manners[which], on);
-        if (manners[which] != Loads || !on) return;
+        const auto [manner, name] = manners[which];
+        story.say("-- the console %s %s", on ? "begins to" : "doesn't", name);
+        console.setManner(manner, on);
+        if (manner != SimConsole::Manner::Loads || !on) return;
         wait(2000 + below(10000));
-        console.setManner(Loads, false);
+        console.setManner(manner, false);
     }
     void newSession() {
         if (!below(3)) return openSession();
@@ -857,7 +859,8 @@ private:
     }
 
     void lookAtLamp() {
-        parting.look(story.now(), isOn && isPortIn && story.now() > outUntil, isGreen());
+        parting.look(story.now(), isOn && isPortIn && story.now() > std::max(outUntil, stalledUntil),
+                     isGreen());
         const QString text = lampText(api.MAPI_online());
         if (std::exchange(lamp, text) == text) return;
         const QString why = is(Online::Apart) ? textOf("difference") : QString();
@@ -987,6 +990,7 @@ private:
     bool isOn = true, isPortIn = true, isMoving = false;
     bool isFetching = false; // the console's mix, by his choice: what is done meanwhile goes
     double chapterBegan = 0, looked = 0, outUntil = 0, emptySince = longAgo, recalledThere = longAgo;
+    double stalledUntil = longAgo;
     Parting parting;
     int answerDelay = 0, recallDelay = 0; // of the console, in ms
     double linkedUntil[parts][channels][channels]{};

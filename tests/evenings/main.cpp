@@ -46,10 +46,11 @@ QString lampText(unsigned online) {
     return text;
 }
 
+// While a plug flickers for long, no answer may get through, either.
 void Parting::look(double now, bool isWhole, bool isGreen) {
-    constexpr double isLong = 3.5; // soon after that the console counts as gone
-    if (isWhole) heard = now;
-    if (now > heard + isLong) gone = now;
+    (isWhole ? whole : cut) = now;
+    if (now > cut + 2) steady = now;
+    if (now > whole + 3.5 || now > steady + 4) gone = now;
     if (!isWhole || !isGreen) return;
     agreed = now;
     isEmptied = isAnother = false;

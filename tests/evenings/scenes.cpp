@@ -194,7 +194,8 @@ private:
     void lookForChanges() {
         const QString state = stateThere();
         const double enough = isFast && !sync ? 8 : soon;
-        if (state != lastState && !progress && story.now() > lastHand + enough)
+        const bool isHers = story.now() < herCue + 2; // some consoles take that long
+        if (state != lastState && !isHers && !progress && story.now() > lastHand + enough)
             isBroken("LATE", QString("the console changes by itself, %1 s after the last act here: %2 -> %3")
                                  .arg(int(story.now() - lastHand))
                                  .arg(lastState, state));
@@ -277,6 +278,7 @@ private:
         story.say("he begins a new session");
         const Scenes before = here();
         dynamic_cast<NS_Utilities::TDocuSaveLoad&>(*api->MAPI_qself()).DSL_newDocument();
+        begun = story.now();
         pass(.02);
         forget(before, here(), there());
         level = 0;
@@ -309,24 +311,28 @@ private:
             const std::chrono::milliseconds time(1000 + odd.below(2500));
             story.say("   -- the console stands still for %d ms", int(time.count()));
             for (Cable* const way : {&toConsole, &fromConsole}) way->stall(time);
+            stalledUntil = story.now() + time.count() / 1000.;
         }
         if (isWide("manners")) beOdd();
         if (isWide("pairs")) {
-            const int first = 2 * odd.below(3) + (odd.in100(50) ? 256 : 0); // the outputs begin there
+            const int first = 2 * odd.below(3) + (odd.in100(50) ? 256 : 0); // there the mixes begin
             story.say("   -- she pairs %d", first);
             console.command("ChlPirCp", odd.one({"PAIRONCP", "PAIRONRS", "PAIROFF_"}), {first, first + 1});
             calmSince = story.now();
         }
     }
     void beOdd() {
-        using enum SimConsole::Manner;
-        static constexpr std::array manners{AnswersTwice, BringsNeighbours, TellsTime, Echoes};
-        const auto which = std::size_t(odd.below(manners.size() + 2));
         const bool on = odd.in100(50);
-        const std::chrono::milliseconds late(on ? 100 + odd.below(which == manners.size() ? 1500 : 400) : 0);
-        story.say("   -- manner %d of the console is %s", int(which), on ? "on" : "off");
-        if (which < manners.size()) return console.setManner(manners[which], on);
-        which == manners.size() ? console.setRecallDelay(late) : console.setDelay(late);
+        const std::chrono::milliseconds late(on ? 100 + odd.below(400) : 0);
+        const auto which = std::size_t(odd.below(std::size(manners) + 1));
+        const auto [manner, name] = manners[which % std::size(manners)];
+        if (which < std::size(manners) && manner != SimConsole::Manner::Loads) {
+            story.say("   -- the console %s %s", on ? "begins to" : "doesn't", name);
+            return console.setManner(manner, on);
+        }
+        const bool isRecall = odd.in100(50);
+        story.say("   -- the console %s after %d ms", isRecall ? "recalls" : "answers", int(late.count()));
+        isRecall ? console.setRecallDelay(3 * late) : console.setDelay(late);
     }
     void coffee() {
         story.say("he is away");
@@ -339,9 +345,11 @@ private:
         if (wires.in100(60)) {
             const double time = wires.from(1, 14);
             story.say("a break of %.1f s", time);
+            isWhole = false;
             plug(false, false);
             pass(time);
             plug(true, true);
+            isWhole = true;
         }
         if (!is(Online::Wanted)) run(&ScenesEvening::goOnline, 0);
         const double each = his.one({12., 20., 25., 45., 75.});
@@ -634,9 +642,10 @@ private:
             taken.isByHer = true;
             const bool isSameTitle = after.contains(number) && after.at(number).title == scene.title;
             // No line tells of those, nor of a store of hers that she takes back, nor of what she removes
-            // once he has agreed to fetch all that there is.
+            // once he has agreed to fetch all that there is, or before a new session of his had its mix.
             const bool isHerStore = act == &ScenesEvening::undoThere && storedThere.contains(scene.mix);
-            taken.isToTell = isIn(ours, scene.mix) && !isSameTitle && !isHerStore && !isFetchingAll();
+            taken.isToTell = isIn(ours, scene.mix) && !isSameTitle && !isHerStore && !isFetchingAll() &&
+                             begun <= parting.agreed;
         }
         calmSince = story.now();
         lastState = stateThere();
@@ -664,6 +673,7 @@ private:
     }
     void recallThere(int scene) {
         story.say("      she recalls %d", scene);
+        herCue = story.now();
         level = 0;
         does("LibRcl__", {scene, wholeMix});
     }
@@ -784,7 +794,8 @@ private:
             told.push_back({story.now(), text, true});
             story.say("  line: %s", qUtf8Printable(text));
         }
-        parting.look(story.now(), isOn && isPortIn && isWhole, is(Online::InStep | Online::MixAgrees));
+        parting.look(story.now(), isOn && isPortIn && isWhole && story.now() > stalledUntil,
+                     is(Online::InStep | Online::MixAgrees));
         if (const QString text = lamp(); std::exchange(lastLamp, text) != text) {
             story.say("  lamp: %s", qUtf8Printable(text));
             if (is(Online::Apart) && !parting.allows(difference(), story.now()))
@@ -850,7 +861,8 @@ private:
     int count = 0, level = 0; // of mixFader
     double levelSet = 0, levelGone = 0;
     double lastHand = 0, calmSince = 0; // his last act, and the last difference between the two
-    double lastCue = 0, another = 0;    // when he has recalled the last one, and one that is another there
+    double herCue = -1000;
+    double lastCue = 0, another = 0; // when he has recalled the last one, and one that is another there
     bool mayNotAsk = false;
 
     QDialog* sync = nullptr;
@@ -864,6 +876,7 @@ private:
     bool isWhole = true, isPortIn = true, isOn = true;
     bool isFast = false, isGarbled = false; // the line
     Parting parting;
+    double begun = 0, stalledUntil = 0; // a new session, and the line
     double nextHers = 0, nextWire = 0, nextOddity = 30;
     DialogsReplaced inPlace{*this};
 };
