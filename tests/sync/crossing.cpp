@@ -170,8 +170,11 @@ QObject* Crossing::entryObject(int kind, int entry) {
     return object;
 }
 
-bool Crossing::isUnsure(int kind, int entry) {
-    return entryObject(kind, entry)->property("lib_unsure").toBool();
+// Whether the user is asked before he replaces this entry. RECALL asks less often.
+bool Crossing::isUnsure(int kind, int entry, bool isRecalled) {
+    const QObject& object = *entryObject(kind, entry);
+    return object.property("lib_unsure").toBool() ||
+           (!isRecalled && object.property("lib_new_there").toBool());
 }
 
 int Crossing::performHere(Step& step) {
@@ -179,7 +182,8 @@ int Crossing::performHere(Step& step) {
     const MemLocker lock(*desk.api);
     const bool edits = step.deed == Step::Edits && step.kind == kSceneLibrary;
     editedRow = edits && isUnsure(step.kind, step.entry) && scenes.differs(step.entry) ? step.entry : 0;
-    const bool warned = step.deed > Step::Edits && step.entry && isUnsure(step.kind, step.entry);
+    const bool warned =
+        step.deed > Step::Edits && step.entry && isUnsure(step.kind, step.entry, step.deed == Step::Recalls);
     if (warned && below(4)) {
         step.text += ", but says No";
         return 0;

@@ -75,7 +75,7 @@ private:
     int perform(Step& step);
     int performHere(Step& step);
     QObject* entryObject(int kind, int entry);
-    bool isUnsure(int kind, int entry);
+    bool isUnsure(int kind, int entry, bool isRecalled = false);
     void storeScene(bool atConsole, int number);
     void recallScene(bool atConsole, int number);
     void workAtOnce(int actions);

@@ -836,6 +836,27 @@ TEST(Return, ATransferDoesNotOutlastTheConsolesPower) {
     }
 }
 
+// It has lost its power a while before a scene is sent to it, and its mix with that.
+TEST(Return, ATransferThatBeginsInABreakHidesNothingOfIt) {
+    Show show({.consoleSilence = 1s, .handsRest = 5ms, .pulse = 20ms});
+    show.console.setAliveEvery(20ms);
+    ASSERT_TRUE(eventually([&] { return show.is(Online::InStep); }));
+    show.console.setSilent(true);
+    show.console.meanwhile([&] { recallThere(show.store.memory(), 0); });
+    eventually([] { return false; }, 900);
+    const std::jthread power([&] {
+        std::this_thread::sleep_for(1300ms);
+        show.console.setSilent(false);
+    });
+    SyncSelection scene;
+    scene[kSceneLibrary].resize(2);
+    scene[kSceneLibrary].setBit(1);
+    show.synchronise(true, 0, &scene);
+    eventually([] { return false; }, 2000);
+    EXPECT_TRUE(show.is(Online::Apart)) << show.line();
+    EXPECT_EQ(show.value(kInputFader, kFader, 3), 600);
+}
+
 // The mix has come and has a name by now, the scenes haven't.
 TEST(Return, TheRestOfASavedSessionComesFromItsOwnConsoleOnly) {
     const QTemporaryDir folder;

@@ -660,10 +660,10 @@ Agreement::Transfer::Transfer(Agreement& agreement, bool partial, bool withLibra
     , upload(upload) {
     const ApiLocker lock(agreement.api.mutex());
     agreement.gather();
-    agreement.asking.beginsToListen();
     agreement.transfer = this;
     before = agreement.standing;
     if (!partial) {
+        agreement.asking.beginsToListen();
         agreement.startAnew(withLibraries);
         if (withLibraries) agreement.api.libraryLink().movedEntries().forgetAll();
         for (int library = 0; withLibraries && !upload && library < kLibraryCount; ++library)
