@@ -392,6 +392,28 @@ TEST(OneLostMessage, AllThatWasDoneInAShortBreakIsNamed) {
     }
 }
 
+// The recall leaves the fader alone on both sides, and so hides nothing.
+TEST(OneLostMessage, AFaderThatTheNextRecallSparesIsNamed) {
+    for (const bool isHeard : {true, false}) {
+        Night desk;
+        desk.set(kSetupRecallSafeIn, kRecallSafeMode, 3, 1); // all of it
+        desk.set(kSetupRecallSafeIn, kRecallSafeOn, 3, 1);
+        desk.quiet();
+        {
+            const MemLocker lock(*desk.api);
+            if (!isHeard) desk.console.setHearingFault(SimConsole::Fault::Drop);
+            desk.set(kInputFader, kFader, 3, 555);
+            desk.api->distributeNow();
+            desk.recallHere(2);
+        }
+        desk.quiet();
+        const QString told = desk.api->document().property("notice").toString();
+        EXPECT_EQ(told.contains("CH 4 Fader"), !isHeard) << told.toStdString();
+        EXPECT_EQ(desk.value(kInputFader, kFader, 3) == 555, isHeard);
+        EXPECT_EQ(desk.difference(), "");
+    }
+}
+
 // With the store the scene's number was lost, too. The mix that is fetched on its account hides nothing.
 TEST(OneLostMessage, AKeyBehindALostStoreIsNamed) {
     Desk desk;

@@ -382,6 +382,26 @@ TEST(Return, FadersAreRightBeforeTheWholeMixHasCome) {
     EXPECT_EQ(shown, 200);
 }
 
+// Nor does it take that long for a gain, whichever input its head amp is patched to.
+TEST(Return, GainsAreRightBeforeTheWholeMixHasCome) {
+    Show show;
+    for (const int channel : {0, 1}) show.console.edit({kPatchInInput, kPatchIn, channel}, 2 - channel);
+    show.quiet();
+    show.fromConsole.become({.secondsPerByte = 1e-5});
+    std::vector<int> shown;
+    show.port.overhear([&](const QByteArray& message) {
+        if (!wire::asksForMix(message) || !shown.empty()) return;
+        for (const int channel : {0, 1}) shown.push_back(show.value(kBackupInputHA, kHAGain, channel));
+    });
+    show.breakFor([](CMixerMemory& theirs) {
+        theirs.SetValueOf(kInputHA, 0, kHAGain, 35, Change::None);
+        theirs.SetValueOf(kInputHA, 1, kHAGain, 45, Change::None);
+    });
+    show.port.overhear({});
+    EXPECT_EQ(shown, (std::vector{45, 35}));
+    EXPECT_EQ(show.difference(), "");
+}
+
 // A session of another show was opened. The question has told that there is a mix at the console, so that
 // comes whatever it has in common with the one here. Once it is here, it is a mix to lose like any other.
 TEST(Return, TheMixThatTheUserHasChosenComes) {

@@ -76,6 +76,27 @@ TEST(StoredScenes, TheRowOfAnotherSceneStaysHere) {
     EXPECT_EQ(desk.difference(), "");
 }
 
+// After a break it may take minutes until it is compared, and the console keeps the old title. But a store
+// gets there.
+TEST(StoredScenes, AnEditedRowIsNamedBeforeItsSceneIsCompared) {
+    Evening desk;
+    desk.share({{1, 100}, {2, 200}, {3, 300}});
+    const std::string before = *desk.library(0).GetTitle(2);
+    desk.act([&](CLibraryBase& scenes) {
+        desk.api->agreement().interrupted();
+        scenes.Store(0, 0, 1, Change::All);
+        EXPECT_EQ(desk.line(), "");
+        scenes.SetEntryTitle(2, "Encore", Change::All);
+        EXPECT_EQ(desk.line(), "Scene 2");
+    });
+    desk.quiet();
+    EXPECT_EQ(desk.line(), "Scene 2");
+    EXPECT_FALSE(desk.console.block('M', 2).startsWith("Encore"));
+    desk.act([&](CLibraryBase& scenes) { scenes.SetEntryTitle(2, before, Change::All); });
+    desk.quiet();
+    EXPECT_TRUE(desk.is(Online::InStep)) << desk.line();
+}
+
 // The user has been asked before the store, and so knows whose scene it is now.
 TEST(StoredScenes, ATitleFollowsTheStoreBeforeIt) {
     for (const bool answered : {false, true}) {

@@ -457,8 +457,13 @@ void Agreement::recalled(const RecordNumber& live) {
     if (live == kMix) api.movingFaders().recalled(acting == Hand::Here);
     since.itsMixIsMeant |= live == kMix && api.fullyOnline();
     ledger.overtake(live);
+    const CLibraryBase& scenes = *api.image().library(kSceneLibrary);
+    const auto scene = MemoryRecords(api.image()).read(kSceneLibrary, valueHere(kSounding));
+    const auto isSpared = [&](const ParamAddress& at, int wanted) {
+        return valueHere(at) == wanted && scenes.GetRecordField(at, scene).value_or(wanted) != wanted;
+    };
     if (live == kMix || acting != Hand::Here)
-        for (const ParamAddress& each : ledger.recalled(live, acting == Hand::Here)) {
+        for (const ParamAddress& each : ledger.recalled(live, acting == Hand::Here, isSpared)) {
             touch(each, Hand::There);
             api.heldTurns().doubt(each);
         }
@@ -498,6 +503,12 @@ void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     ledger.bind(entry, bond);
     if (::isCommon(bond) && bond != Bond::Posted)
         see(entry, MemoryRecords(api.image()).read(entry.first, entry.second));
+    reconsider();
+}
+
+void Agreement::editStaysHere(const RecordNumber& entry) {
+    if (isApart()) return;
+    ledger.nameEdited(entry);
     reconsider();
 }
 

@@ -95,6 +95,8 @@ public:
     void recalled(const RecordNumber& live);
     // This entry was, which both have stored. What has crossed that may be another value there.
     void recalledCommon(const RecordNumber& entry);
+    // An edit of an entry's row isn't sent, as the console may hold another one.
+    void editStaysHere(const RecordNumber& entry);
     // The console has done something that this editor doesn't know.
     void notUnderstood();
     // Entries from files no longer wait for the user's consent.

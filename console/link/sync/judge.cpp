@@ -405,10 +405,17 @@ void Judge::write(const SharedItem& item, std::span<const ValueDifference> diffe
     const auto overwritten = overwrittenBy(api.image(), [&] {
         api.MAPI_writeBulkBlock(kind, number, 0, record.data(), unsigned(record.size()), true);
     });
-    // Recalling a preset takes its channel out of the link group. But this is only a part of the mix.
-    for (const ParamValue& old : overwritten)
-        if (!ledger.contains(item) && old.at.module == kGroupID_Input)
-            write(old.at, {{{old.at, rawValue(api.image(), old.at), old.value}}});
+    if (ledger.contains(item)) return;
+    // This is only a part of the mix. But recalling a preset takes its channel out of the link group, and
+    // gives its gain to the head amp behind the patch. This one is of the head amp with the channel's own
+    // number.
+    const auto isOfPreset = [](const ParamValue& old) {
+        return old.at.module == kGroupID_Input || old.at.module == kInputHA || old.at.module == kVESKA;
+    };
+    for (const ParamValue& old : overwritten | std::views::reverse | std::views::filter(isOfPreset))
+        write(old.at, {{{old.at, rawValue(api.image(), old.at), old.value}}});
+    for (const ValueDifference& each : differences)
+        if (each.address.module == kInputHA) write(each.address, {{each}});
 }
 
 void Judge::recallAnswered(const RecordNumber& live, std::vector<ValueDifference> differences,

@@ -462,10 +462,11 @@ void Ledger::wantNothing(const ParamAddress& address) {
     if (const auto found = items.find(address); found != items.end()) found->second.wanted.reset();
 }
 
-std::vector<ParamAddress> Ledger::recalled(const RecordNumber& live, bool here) {
+std::vector<ParamAddress> Ledger::recalled(const RecordNumber& live, bool here, const IsSpared& isSpared) {
     std::vector<ParamAddress> crossed;
     for (auto& [item, state] : items) {
         if (!state.wanted || !isIn(std::get<ParamAddress>(item), live)) continue;
+        if (here && isSpared && isSpared(std::get<ParamAddress>(item), state.wanted->value)) continue;
         state.wanted->isRecalled = true;
         if (here)
             state.wanted.reset();

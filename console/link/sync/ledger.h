@@ -61,8 +61,10 @@ public:
     using PlaceOf = std::function<std::optional<ParamAddress>(const ParamAddress&)>;
     void renumber(const PlaceOf& placeOf, Time now);
     void wantNothing(const ParamAddress& address); // any more: the console's was taken
-    // Returns what this user has set while the news of a recall at the console was on its way.
-    std::vector<ParamAddress> recalled(const RecordNumber& live, bool here);
+    // Returns what this user has set while the news of a recall at the console was on its way. One made here
+    // has replaced all that he has wanted, but what it has spared.
+    using IsSpared = std::function<bool(const ParamAddress& address, int wanted)>;
+    std::vector<ParamAddress> recalled(const RecordNumber& live, bool here, const IsSpared& isSpared = {});
     // The item has changed, whether it is compared or not. An answer that has crossed the change is out of
     // date.
     void overtake(const SharedItem& item, Hand by = Hand::Nobody);
@@ -108,6 +110,10 @@ public:
     bool isLeftDifferent(const ParamAddress& value) const { return leftDifferent.contains(value); }
     // Entries from files that aren't to be sent any more: the console holds others, until they are compared.
     void nameUnsent();
+    // An edit of its row has stayed here: as far as anybody knows they differ, until it is compared.
+    void nameEdited(const RecordNumber& entry) {
+        if (isOpen(entry)) namedEntries.insert(entry);
+    }
     // Returns how often in a row the item has differed in this very way since somebody touched it. The more
     // looks that has taken, the longer is the rest before the next one.
     int differed(const SharedItem& item, std::size_t fingerprint);

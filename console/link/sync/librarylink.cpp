@@ -309,7 +309,9 @@ void LibraryLink::sendEntryValues(const MemEventRecord& event) {
 
 void LibraryLink::sendEntryValue(int library, const EntryValue& value) {
     const TBulkBlockInfo* const block = findBulkBlockByKind(library);
-    if (!block || !api.fullyOnline() || !api.agreement().isEditedThere({library, value.entry})) return;
+    const RecordNumber entry{library, value.entry};
+    if (!api.agreement().isEditedThere(entry)) return api.agreement().editStaysHere(entry);
+    if (!block || !api.fullyOnline()) return;
     api.send(entryValueCommand(api.midiCommunicationChannel(), block->name, value));
     if (value.module == kBackupLibraryAttribute) awaitAnswer(*block, value.entry, Order::Protect);
 }
