@@ -158,19 +158,30 @@ TEST(Return, AnInitialMixReplacesNoneThatHasJustCome) {
 
 // A hand turns to a fader before anybody knows that the rest is gone.
 TEST(Return, AHandOnAnEmptyMixMakesNoShowOfIt) {
-    for (const bool here : {true, false}) {
+    const std::function<void(Show&)> acts[] = {
+        [](Show& show) { show.set(kInputOn, kChannelOn, 5, 0); },
+        [](Show& show) {
+            show.console.edit({kInputFader, kFader, 5}, 700);
+        },
+        [](Show& show) { // it has the number of a scene then
+            const MemLocker lock(*show.api);
+            show.library(kSceneLibrary).Store(0, 0, 2, Change::All);
+        },
+    };
+    for (const auto& act : acts) {
+        SCOPED_TRACE(&act - acts);
         Show show;
         show.fromConsole.become({.secondsPerByte = 1.0 / 3125});
         show.api->switchOnline(0, Online::Answers);
         show.console.meanwhile([&] { recallThere(show.store.memory(), 0); });
         show.api->document().consoleResponded();
         ASSERT_TRUE(eventually([&] { return show.api->fullyOnline(); }));
-        here ? void(show.set(kInputOn, kChannelOn, 5, 0)) : show.console.edit({kInputFader, kFader, 5}, 700);
+        act(show);
         eventually([] { return false; }, 50);
         show.fromConsole.become({});
         show.quiet();
-        EXPECT_TRUE(show.is(Online::Apart)) << here;
-        EXPECT_EQ(show.value(kInputFader, kFader, 3), 600) << here;
+        EXPECT_TRUE(show.is(Online::Apart));
+        EXPECT_EQ(show.value(kInputFader, kFader, 3), 600);
     }
 }
 

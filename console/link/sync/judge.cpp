@@ -56,7 +56,9 @@ bool haveSameTitle(std::span<const std::byte> a, std::span<const std::byte> b) {
 
 void Judge::judgeValue(const ParamAddress& address, int theirs, unsigned asked) {
     const int ours = agreement.valueHere(address);
-    if (address == kSounding && theirs != kInitialScene && agreement.mayHaveLostItsMix())
+    // A number that a store has given it since says nothing of the mix.
+    if (address == kSounding && theirs != kInitialScene && agreement.mayHaveLostItsMix() &&
+        !agreement.wasChangedSince(kSounding))
         agreement.foundItsMix();
     std::vector<ValueDifference> differences;
     const bool follows = !agreement.isOwnSelection(address) ||
