@@ -6,8 +6,9 @@
 #include <ctime>
 
 // talvo2_equality crossing [MINUTES [SEED [CABLE [ROUND]]]]: both work at the same time, over cables of all
-// kinds. Ends with 1 when the editor said that both sides hold the same and they didn't, when it changed the
-// console unasked, or when a scene has disappeared. With ROUND, only that kind of round is played.
+// kinds. With 0 minutes it is a few rounds over each, always the same. Ends with 1 when the editor said that
+// both sides hold the same and they didn't, when it changed the console unasked, or when a scene has
+// disappeared. With ROUND, only that kind of round is played.
 //
 // talvo2_equality [MINUTES [SEED [NAME...]]]: two users work at the editor and at a simulated console, and
 // now and then one side fetches or sends everything. Ends with 1 at the first difference, which it names
@@ -30,12 +31,13 @@ static bool isOver(std::time_t end) { return std::time(nullptr) >= end; }
 
 static int crossHands(int minutes, unsigned seed, const QString& only, const QString& kind) {
     const std::time_t end = inMinutes(minutes);
-    for (;; ++seed)
+    const int most = minutes ? 20 : 4; // rounds
+    for (;; ++seed) {
         for (const Crossing::Line& line : Crossing::lines()) {
             if (!only.isEmpty() && only != line.name) continue;
             Crossing crossing(seed, line);
             do crossing.play(Crossing::named(kind));
-            while (crossing.rounds < 20 && crossing.faults.isEmpty() && !isOver(end));
+            while (crossing.rounds < most && crossing.faults.isEmpty() && !(minutes && isOver(end)));
             std::printf(
                 "%s, seed %u: %d rounds, %d times in step, %d times left to the user, losses found within "
                 "%lld ms\n",
@@ -46,8 +48,10 @@ static int crossHands(int minutes, unsigned seed, const QString& only, const QSt
                 std::printf("%s\n", qPrintable(crossing.faults.join('\n')));
                 return 1;
             }
-            if (isOver(end)) return 0;
+            if (minutes && isOver(end)) return 0;
         }
+        if (!minutes) return 0;
+    }
 }
 
 // The manners of other consoles, in all combinations. The first console has none.
