@@ -56,18 +56,14 @@ class WithoutQuotationMarks : public QValidator {
 
 // A path that is typed selects each folder on its way in the list, and Return would open one of these, if it
 // came before the dialog had let go of them. What has been typed counts alone.
-bool isAccepted(QFileDialog& dialog) {
+QString fileFrom(QFileDialog& dialog, QString* chosenFilter) {
     auto* const typed = dialog.findChild<QLineEdit*>("fileNameEdit");
     auto* const list = dialog.findChild<QAbstractItemView*>("listView");
     if (typed && list)
         QObject::connect(typed, &QLineEdit::textChanged, list, [=] {
             if (typed->isModified()) list->clearSelection();
         });
-    return dialog.exec() == QDialog::Accepted;
-}
-
-QString fileFrom(QFileDialog& dialog, QString* chosenFilter) {
-    if (!isAccepted(dialog)) return {};
+    if (dialog.exec() != QDialog::Accepted) return {};
     if (chosenFilter) *chosenFilter = dialog.selectedNameFilter();
     return chosen(dialog.selectedFiles().value(0));
 }
@@ -175,14 +171,6 @@ QString UserDialogs::fileToOpen(QWidget* parent, const QString& caption, const Q
     QFileDialog dialog(parent, caption, lastFolder(), filter);
     dialog.setFileMode(QFileDialog::ExistingFile);
     return fileFrom(dialog, chosenFilter);
-}
-
-QString UserDialogs::folder(QWidget* parent, const QString& caption, const QString& start) {
-    assertMayWait();
-    QFileDialog dialog(parent, caption, start);
-    dialog.setFileMode(QFileDialog::Directory);
-    dialog.setOption(QFileDialog::ShowDirsOnly);
-    return isAccepted(dialog) ? dialog.selectedFiles().value(0) : QString();
 }
 
 bool UserDialogs::show(const QString& file) {

@@ -29,8 +29,6 @@ public:
                                const QString& filter, QString* chosenFilter);
     virtual QString fileToOpen(QWidget* parent, const QString& caption, const QString& filter,
                                QString* chosenFilter);
-    // This one begins where it is told to.
-    virtual QString folder(QWidget* parent, const QString& caption, const QString& start);
     // Hands a file to the program that shows such files. False when there is none.
     virtual bool show(const QString& file);
 

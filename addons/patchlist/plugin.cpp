@@ -13,6 +13,7 @@
 
 #include <QAbstractButton>
 #include <QDir>
+#include <QFileDialog>
 #include <QFileInfo>
 #include <QLabel>
 #include <QLineEdit>
@@ -184,7 +185,7 @@ QString PatchList::folder(const QString& caption, const QString& first, const QS
     QString start = QDir::currentPath();
     for (const QString& last : {second, first})
         if (QFileInfo(last).isDir()) start = last; // it may have gone, such as with a stick
-    return UserDialogs::current().folder(this, caption, start);
+    return QFileDialog::getExistingDirectory(this, caption, start);
 }
 
 void PatchList::importFiles() {

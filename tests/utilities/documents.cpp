@@ -176,7 +176,7 @@ TEST_F(Documents, ANameWithQuotationMarksStaysWhole) {
 TEST_F(Documents, AWholePathThatIsTypedAtOnceIsTheirs) {
     QDir(folder.path()).mkdir("tour");
     put("tour/gala.KTD", "a show");
-    for (const QString name : {"tour/premiere", "tour/gala.KTD", "tour"}) {
+    for (const QString name : {"tour/premiere", "tour/gala.KTD"}) {
         QTimer::singleShot(0, [&] {
             QWidget* const dialog = QApplication::activeModalWidget();
             auto* const typed = dialog->findChild<QLineEdit*>("fileNameEdit");
@@ -184,10 +184,9 @@ TEST_F(Documents, AWholePathThatIsTypedAtOnceIsTheirs) {
             QTest::keyClick(typed, Qt::Key_Return);
             dialog->close();
         });
-        const QFileInfo file(path(name));
-        const QString chosen = file.isDir()    ? UserDialogs().folder(nullptr, "", "")
-                               : file.exists() ? UserDialogs().fileToOpen(nullptr, "", "", nullptr)
-                                               : UserDialogs().fileToSave(nullptr, "", "", "", nullptr);
+        const bool exists = QFileInfo::exists(path(name));
+        const QString chosen = exists ? UserDialogs().fileToOpen(nullptr, "", "", nullptr)
+                                      : UserDialogs().fileToSave(nullptr, "", "show.KTD", "", nullptr);
         EXPECT_EQ(chosen, path(name));
     }
 }
