@@ -216,7 +216,7 @@ void CorvanIMemAPI::hearMaker(const SignOfLife& sign) {
 }
 
 // By a recall here, of which the console had yet to hear when it told this value.
-bool CorvanIMemAPI::wasReplaced(const ParamAddress& told) const {
+bool CorvanIMemAPI::isFromBeforeRecall(const ParamAddress& told) const {
     return recalledValues().isAwaited(told) || (movingFaders().isUnheard() && isIn(told, kMix));
 }
 
@@ -261,7 +261,7 @@ void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
     std::vector<ParamAddress> told;
     for (int i = 0; i < count; ++i)
         told.push_back(ownAddressOf(*memory, paramAddress(address.module, address.parameter, first + i)));
-    if (!answer && wasReplaced(told.front())) {
+    if (!answer && isFromBeforeRecall(told.front())) {
         agreement().compare(told); // the recall may have spared it there
         return agreement().comparer().wake();
     }

@@ -320,7 +320,7 @@ private:
     void tellPairing(int module, int channel1, int channel2, std::string_view mode);
     Result pair(short element, int channel1, int channel2, std::string_view mode);
 
-    bool wasReplaced(const ParamAddress& told) const;
+    bool isFromBeforeRecall(const ParamAddress& told) const;
     void hearMaker(const SignOfLife& sign);
     void receiveChange(const IncomingMessage& message);
     void receiveCommand(std::span<const std::uint8_t> body);

@@ -209,7 +209,7 @@ bool HeldTurns::takeBack() {
     return std::erase_if(turns, isLast);
 }
 
-void HeldTurns::replaced(const RecordNumber& live) {
+void HeldTurns::wasRecalled(const RecordNumber& live) {
     std::erase_if(turns, [&](const Turn& each) { return !each.isDone && isIn(each.act.at, live); });
 }
 

@@ -47,7 +47,7 @@ public:
     // Whether the last act of this user was a turn that isn't done yet. Now it won't be.
     bool takeBack();
     // This user has recalled these values. What he has turned before that is in vain, done or not.
-    void replaced(const RecordNumber& live);
+    void wasRecalled(const RecordNumber& live);
 
     // The console may have made something else of any value, or of these.
     void doubtAll();

@@ -113,7 +113,7 @@ void Agreement::join() {
 // Nothing that was done or found out before counts any more.
 void Agreement::startAnew(bool withLibraries) {
     ledger.startAnew(Clock::now(), withLibraries);
-    judging.forgetReplaced();
+    judging.forgetFormerEntries();
     since = {};
     newFile.clear();
 }
@@ -453,7 +453,7 @@ void Agreement::goneThere(const RecordNumber& entry, const QString& title) {
 
 void Agreement::recalled(const RecordNumber& live) {
     gather(); // so that the next answer proves that the console has heard of it
-    if (acting == Hand::Here) api.heldTurns().replaced(live);
+    if (acting == Hand::Here) api.heldTurns().wasRecalled(live);
     if (live == kMix) api.movingFaders().recalled(acting == Hand::Here);
     since.itsMixIsMeant |= live == kMix && api.fullyOnline();
     ledger.overtake(live);

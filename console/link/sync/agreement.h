@@ -19,6 +19,13 @@
 // So nothing that is done here may wait for the end of an outage. The two part over it at once, or when the
 // console is given up, if that may not have heard of it.
 //
+// What may have changed there without a word is compared. There are five steps of distrust:
+// - compare(): these values;
+// - compareMix(): any value of the mix;
+// - messageLost(): anything, and what was done here may not have got there either. It may be another console;
+// - interrupted(): that, and nothing is known of its entries. What it may not have heard parts the two;
+// - startAnew(): another mix counts from now on, whatever was done or found out before.
+//
 // After the mix come the entries: until one is proven equal it isn't common, and those that differ are named.
 // Until then, what the user does goes to whichever console is there. Ctrl+Z doesn't reach back behind the
 // outage; the last recall can be taken back once the mix has turned out to be the same.

@@ -530,7 +530,7 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
             const auto ours = records.read(kind, number);
             const auto known = records.fitting(kind, number, theirs);
             api.MAPI_writeBulkBlock(kind, number, 0, known.data(), unsigned(known.size()), true);
-            if (!ours.empty()) replaced.emplace(entry, ours);
+            if (!ours.empty()) formerEntries.emplace(entry, ours);
         }
     }
     if (!records.holds(kind, number, theirs)) {
@@ -551,9 +551,9 @@ void Judge::tellGone() {
     const auto isToCome = [&](const RecordNumber& entry) {
         return ledger.isOpen(entry) && ledger.bondOf(entry) == Bond::Awaited;
     };
-    if (replaced.empty() || std::ranges::any_of(ledger.entries(), isToCome)) return;
+    if (formerEntries.empty() || std::ranges::any_of(ledger.entries(), isToCome)) return;
     const MemoryRecords records(api.image());
-    for (const auto& [entry, before] : std::exchange(replaced, {})) {
+    for (const auto& [entry, before] : std::exchange(formerEntries, {})) {
         const auto [kind, number] = entry;
         bool isHere = haveSameTitle(records.read(kind, number), before);
         const EntryRange all = userEntriesOf(kind);

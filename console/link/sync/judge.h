@@ -38,7 +38,7 @@ public:
     void doubtAhead() { // it only tells whose mix it is
         for (auto& [record, answer] : ahead) answer.asked = 0;
     }
-    void forgetReplaced() { replaced.clear(); }
+    void forgetFormerEntries() { formerEntries.clear(); }
     // Stores the console's values as they are: it has applied its rules already.
     void take(const SharedItem& item, std::span<const ValueDifference> differences);
     // Takes the console's answers about a recall.
@@ -105,7 +105,7 @@ private:
         unsigned asked;
     };
     std::map<RecordNumber, Answer> ahead;
-    std::map<RecordNumber, std::vector<std::byte>> replaced; // entries here, by the console's
-    bool toldAnotherScene = false;                           // by the console, as its number or title
-    bool isEmptyThere = false;                               // the mix that has come last
+    std::map<RecordNumber, std::vector<std::byte>> formerEntries; // whose place the console's have taken
+    bool toldAnotherScene = false;                                // by the console, as its number or title
+    bool isEmptyThere = false;                                    // the mix that has come last
 };

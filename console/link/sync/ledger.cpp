@@ -40,7 +40,7 @@ void Ledger::setOpen(const SharedItem& item, State& state, bool open, Time now) 
     if (state.open != open || !open) state.waitsFrom = now;
     state.open = open;
     state.urgent &= open;
-    if (const auto* const record = std::get_if<RecordNumber>(&item); record && !open) replaced.erase(*record);
+    if (const auto* const record = std::get_if<RecordNumber>(&item); record && !open) toCome.erase(*record);
 }
 
 void Ledger::open(const SharedItem& item, Hand by, Time now) {
@@ -86,7 +86,7 @@ void Ledger::overtake(const SharedItem& item, Hand by) {
 void Ledger::replace(const RecordNumber& record, Time now, std::optional<RecordNumber> recalled) {
     // What a recall spares is from before it, which must be known.
     if (record == kMix) {
-        sparedIsKnown = !replaced.contains(record) || (recalledUnseen && sparedIsKnown);
+        sparedIsKnown = !toCome.contains(record) || (recalledUnseen && sparedIsKnown);
         recalledUnseen = recalled && isOpen(*recalled) ? recalled : std::nullopt;
     }
     for (auto item = items.begin(); item != items.end();) {
@@ -99,14 +99,14 @@ void Ledger::replace(const RecordNumber& record, Time now, std::optional<RecordN
     touch(record, Hand::There, now);
     State& state = items[record];
     state.urgent = true;
-    replaced.insert(record);
+    toCome.insert(record);
     state.waitsFrom = now; // however long it was open: what is asked for first isn't due before this
 }
 
 bool Ledger::sawRecalled(const RecordNumber& scene, bool isSame) {
     if (scene != recalledUnseen) return false;
     recalledUnseen.reset();
-    if (isSame && sparedIsKnown && replaced.erase(kMix)) items.at(kMix).urgent = false;
+    if (isSame && sparedIsKnown && toCome.erase(kMix)) items.at(kMix).urgent = false;
     return isSame;
 }
 
@@ -556,7 +556,7 @@ Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom, int sounding,
     for (const auto& [item, state] : items)
         if (state.urgent && !isLong(state)) longFrom = std::max(longFrom, dueOf(item, state));
     const State& mix = items.at(kMix);
-    const bool scenesFirst = mix.open && replaced.empty() && !isLookingAtAll() &&
+    const bool scenesFirst = mix.open && toCome.empty() && !isLookingAtAll() &&
                              now < after(mix.waitsFrom, kScenesFirst * mayTakeOnCable(mix.bytes));
     Next best;
     bool anyOpen = false;

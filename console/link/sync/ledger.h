@@ -73,7 +73,7 @@ public:
     void replace(const RecordNumber& record, Time now, std::optional<RecordNumber> recalled = {});
     // Returns whether this scene tells that.
     bool sawRecalled(const RecordNumber& scene, bool isSame);
-    const std::set<RecordNumber>& awaited() const { return replaced; } // records that are still to come
+    const std::set<RecordNumber>& awaited() const { return toCome; } // records that are still to come
     // Nothing else is asked before this has come, which tells whose console or whose mix it is.
     void askOnlyFor(const RecordNumber& record, Time now);
     void askForAll() { alone.reset(); } // again: something else has told
@@ -257,7 +257,7 @@ private:
     std::set<SharedItem> namedInMix, namedEntries, failing;
     std::set<ParamAddress> leftDifferent;
     bool suspicious = false;
-    std::set<RecordNumber> replaced;
+    std::set<RecordNumber> toCome;
     std::optional<RecordNumber> recalledUnseen; // scene from which the mix was, on both sides
     bool sparedIsKnown = true;                  // by that recall
     std::optional<RecordNumber> alone;
