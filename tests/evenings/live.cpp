@@ -289,6 +289,10 @@ private:
             for (int other = 0; other < channels && &control == &strip(channel, part); ++other)
                 if (other != channel && story.now() < linkedUntil[part][channel][other])
                     all.push_back(&strip(other, part));
+        // Until a new patch has got there, a channel's gain may be that of another head amp.
+        for (Control& each : controls)
+            if (control.at.element == kInputHA && each.at.element == kInputHA && &each != &control)
+                all.push_back(&each);
         return all;
     }
     template <class Act> void withLinked(Control& control, Act act) {
@@ -860,7 +864,7 @@ private:
 
     void lookAtLamp() {
         parting.look(story.now(), isOn && isPortIn && story.now() > std::max(outUntil, stalledUntil),
-                     isGreen());
+                     api.MAPI_online());
         const QString text = lampText(api.MAPI_online());
         if (std::exchange(lamp, text) == text) return;
         const QString why = is(Online::Apart) ? textOf("difference") : QString();

@@ -744,7 +744,11 @@ private:
         wiresNow = QString("; %1 since %2 s").arg(names[what]).arg(int(story.now()));
         nextWire = story.now() + time;
         calmSince = story.now();
-        if (!isPortIn) return plugPort(false);
+        if (!isPortIn) {
+            // What is under way breaks off, and the console counts as gone: the plug may be in another one.
+            if (!is(Online::InStep)) parting.gone = story.now() + time;
+            return plugPort(false);
+        }
         plug(what == From, what == To);
         console.setSilent(!isOn);
         if (what == PowerAndMix) // it will come back with scene 000
@@ -795,7 +799,7 @@ private:
             story.say("  line: %s", qUtf8Printable(text));
         }
         parting.look(story.now(), isOn && isPortIn && isWhole && story.now() > stalledUntil,
-                     is(Online::InStep | Online::MixAgrees));
+                     api->MAPI_online());
         if (const QString text = lamp(); std::exchange(lastLamp, text) != text) {
             story.say("  lamp: %s", qUtf8Printable(text));
             if (is(Online::Apart) && !parting.allows(difference(), story.now()))
