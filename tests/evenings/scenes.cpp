@@ -153,7 +153,7 @@ private:
             const bool isInTime = each.isLine
                                       ? each.at > scene.gone - stands && each.at < scene.gone + ages
                                       : scene.gone > each.at - 1 && (isUndone || scene.gone < each.until);
-            const bool wasThere = each.isLine || scene.came < each.at;
+            const bool wasThere = each.isLine || scene.came < each.at + 2; // nobody reads more quickly
             return isInTime && wasThere && names(each, scene);
         });
     }
