@@ -11,7 +11,7 @@
 // - CHOICE: What he has chosen in Re-Synchronize comes, as long as the console hears him.
 // - REASON: What the two are said to have parted for is true.
 // - REST: Once all is plugged in and nobody works, both sides soon hold the same, or have parted with a
-// reason. Where library entries differ, the line beside the lamp says so.
+//   reason. Where library entries differ, the line beside the lamp says so.
 //
 // WIDE=... plays more of one kind, or all of them: she pairs channels (pairs), both link them in groups
 // (groups) and store presets (presets), names, patches and gains change, too (patch), many cues follow each

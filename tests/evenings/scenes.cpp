@@ -3,15 +3,15 @@
 // port and the console's power come and go. What they may expect:
 //
 // - LOST: No scene is lost unnamed. Each that somebody has made is in one of the two memories, until a user
-//   removes or replaces it. What he removes, a question has named before, by number or title, or counted.
-//   What she removes, a line tells him, if he had it, too. Nor is his mix lost: the level that he has given a
-//   fader is here or there until somebody recalls another, or he is told.
+//   removes or replaces it. What he removes was there when a question named it, by number or title, or
+//   counted it. What she removes, a line tells him, if he had it, too. Nor is his mix lost: the level that he
+//   has given a fader is here or there until somebody recalls another, or he is told.
 // - LATE: Nothing happens by itself long after it was asked for, nor once a window has said that the console
-//   doesn't answer.
+//   doesn't answer or that nothing was done.
 // - HANGS: The windows always react. OK leads to something, or can be pressed again. With all plugs in, the
 //   two come to rest, and can be brought together.
 // - REST: Once all is plugged in and nobody works, nothing differs under a green lamp, and the line beside it
-// tells of the scenes and presets that do.
+//   tells of the scenes and presets that do.
 // - REASON: What the two are said to have parted for is true.
 // - NEEDLESS: RECALL doesn't ask about a scene that has been the same on both sides for minutes.
 //
