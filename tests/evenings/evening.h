@@ -82,7 +82,7 @@ struct Parting {
     double whole = 0, cut = -1000, steady = 0, agreed = 0;
     double gone = -1000; // and when an answer was overdue
 
-    void look(double now, bool isWhole, bool isGreen);
+    void look(double now, bool isWhole, unsigned online);
     bool allows(const QString& why, double now) const;
 };
 

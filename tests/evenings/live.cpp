@@ -11,7 +11,7 @@
 // - CHOICE: What he has chosen in Re-Synchronize comes, as long as the console hears him.
 // - REASON: What the two are said to have parted for is true.
 // - REST: Once all is plugged in and nobody works, both sides soon hold the same, or have parted with a
-// reason. Where library entries differ, the line beside the lamp says so.
+//   reason. Where library entries differ, the line beside the lamp says so.
 //
 // WIDE=... plays more of one kind, or all of them: she pairs channels (pairs), both link them in groups
 // (groups) and store presets (presets), names, patches and gains change, too (patch), many cues follow each
@@ -289,6 +289,10 @@ private:
             for (int other = 0; other < channels && &control == &strip(channel, part); ++other)
                 if (other != channel && story.now() < linkedUntil[part][channel][other])
                     all.push_back(&strip(other, part));
+        // Until a new patch has got there, a channel's gain may be that of another head amp.
+        for (Control& each : controls)
+            if (control.at.element == kInputHA && each.at.element == kInputHA && &each != &control)
+                all.push_back(&each);
         return all;
     }
     template <class Act> void withLinked(Control& control, Act act) {
@@ -860,7 +864,7 @@ private:
 
     void lookAtLamp() {
         parting.look(story.now(), isOn && isPortIn && story.now() > std::max(outUntil, stalledUntil),
-                     isGreen());
+                     api.MAPI_online());
         const QString text = lampText(api.MAPI_online());
         if (std::exchange(lamp, text) == text) return;
         const QString why = is(Online::Apart) ? textOf("difference") : QString();

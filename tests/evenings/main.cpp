@@ -47,13 +47,14 @@ QString lampText(unsigned online) {
 }
 
 // While a plug flickers for long, no answer may get through, either.
-void Parting::look(double now, bool isWhole, bool isGreen) {
+void Parting::look(double now, bool isWhole, unsigned online) {
     (isWhole ? whole : cut) = now;
     if (now > cut + 2) steady = now;
     if (now > whole + 3.5 || now > steady + 4) gone = now;
-    if (!isWhole || !isGreen) return;
+    if (!isWhole || !(online & (Online::InStep | Online::MixAgrees))) return;
     agreed = now;
-    isEmptied = isAnother = false;
+    isEmptied = false;
+    if (online & Online::InStep) isAnother = false; // until then it has scenes of another show
 }
 
 // What is done in a short break is compared when the console is back, so that alone parts nobody.

@@ -3,15 +3,15 @@
 // port and the console's power come and go. What they may expect:
 //
 // - LOST: No scene is lost unnamed. Each that somebody has made is in one of the two memories, until a user
-//   removes or replaces it. What he removes, a question has named before, by number or title, or counted.
-//   What she removes, a line tells him, if he had it, too. Nor is his mix lost: the level that he has given a
-//   fader is here or there until somebody recalls another, or he is told.
+//   removes or replaces it. What he removes was there when a question named it, by number or title, or
+//   counted it. What she removes, a line tells him, if he had it, too. Nor is his mix lost: the level that he
+//   has given a fader is here or there until somebody recalls another, or he is told.
 // - LATE: Nothing happens by itself long after it was asked for, nor once a window has said that the console
-//   doesn't answer.
+//   doesn't answer or that nothing was done.
 // - HANGS: The windows always react. OK leads to something, or can be pressed again. With all plugs in, the
 //   two come to rest, and can be brought together.
 // - REST: Once all is plugged in and nobody works, nothing differs under a green lamp, and the line beside it
-// tells of the scenes and presets that do.
+//   tells of the scenes and presets that do.
 // - REASON: What the two are said to have parted for is true.
 // - NEEDLESS: RECALL doesn't ask about a scene that has been the same on both sides for minutes.
 //
@@ -153,7 +153,7 @@ private:
             const bool isInTime = each.isLine
                                       ? each.at > scene.gone - stands && each.at < scene.gone + ages
                                       : scene.gone > each.at - 1 && (isUndone || scene.gone < each.until);
-            const bool wasThere = each.isLine || scene.came < each.at;
+            const bool wasThere = each.isLine || scene.came < each.at + 2; // nobody reads more quickly
             return isInTime && wasThere && names(each, scene);
         });
     }
@@ -744,7 +744,11 @@ private:
         wiresNow = QString("; %1 since %2 s").arg(names[what]).arg(int(story.now()));
         nextWire = story.now() + time;
         calmSince = story.now();
-        if (!isPortIn) return plugPort(false);
+        if (!isPortIn) {
+            // What is under way breaks off, and the console counts as gone: the plug may be in another one.
+            if (!is(Online::InStep)) parting.gone = story.now() + time;
+            return plugPort(false);
+        }
         plug(what == From, what == To);
         console.setSilent(!isOn);
         if (what == PowerAndMix) // it will come back with scene 000
@@ -795,7 +799,7 @@ private:
             story.say("  line: %s", qUtf8Printable(text));
         }
         parting.look(story.now(), isOn && isPortIn && isWhole && story.now() > stalledUntil,
-                     is(Online::InStep | Online::MixAgrees));
+                     api->MAPI_online());
         if (const QString text = lamp(); std::exchange(lastLamp, text) != text) {
             story.say("  lamp: %s", qUtf8Printable(text));
             if (is(Online::Apart) && !parting.allows(difference(), story.now()))
