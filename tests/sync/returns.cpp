@@ -717,21 +717,29 @@ TEST(Return, WorkWithoutTheConsolePartsTheTwoAtOnce) {
 }
 
 // It was told late, and nothing from here gets there any more.
-TEST(Return, WorkThatAnEarlierMoveThereHasTakenBackIsNamedAfterTheBreak) {
-    Show show;
-    {
-        const Comparer::Pause noQuestion(
-            show.api->agreement().comparer()); // that the move would seem to answer
-        show.toConsole.cut(1h);
-        show.set(kInputFader, kFader, 3, 601);
-        show.awaitOutbox();
-        show.console.edit({kInputFader, kFader, 3}, 300);
-        EXPECT_TRUE(eventually([&] { return show.value(kInputFader, kFader, 3) == 300; }));
+TEST(Return, WorkThatAnEarlierMoveThereHasTakenBackIsNamedAfterTheBreakOrWhenTheTwoPart) {
+    for (const bool parts : {false, true}) {
+        Show show;
+        {
+            const Comparer::Pause noQuestion(
+                show.api->agreement().comparer()); // that the move would seem to answer
+            show.toConsole.cut(1h);
+            show.set(kInputFader, kFader, 3, 601);
+            show.awaitOutbox();
+            show.console.edit({kInputFader, kFader, 3}, 300);
+            EXPECT_TRUE(eventually([&] { return show.value(kInputFader, kFader, 3) == 300; }));
+        }
+        show.toConsole.cut(0ms);
+        if (parts) {
+            show.api->MAPI_setOnline(Online::Answers);
+            show.set(kInputFader, kFader, 4, 601);
+        } else {
+            show.breakFor([](auto&) {});
+        }
+        EXPECT_EQ(show.is(Online::Apart), parts) << show.line();
+        EXPECT_EQ(show.line("notice"), parts ? "The change of CH 4 Fader didn't get to the console"
+                                             : "The change of CH 4 Fader was replaced at the console");
     }
-    show.toConsole.cut(0ms);
-    show.breakFor([](auto&) {});
-    EXPECT_FALSE(show.is(Online::Apart)) << show.line();
-    EXPECT_EQ(show.line("notice"), "The change of CH 4 Fader was replaced at the console");
 }
 
 // The line has been dead for a moment.

@@ -264,8 +264,8 @@ bool Judge::leaveDifferent(const SharedItem& item, std::vector<ValueDifference>&
 }
 
 void Judge::proveLive(const SharedItem& item, unsigned asked) {
-    if (const auto wanted = ledger.wanted(item); wanted && !wanted->isRecalled)
-        tellReplaced(std::get<ParamAddress>(item), wanted->value);
+    for (const ParamAddress& each : ledger.wishesIn(item, asked))
+        tellReplaced(each, ledger.wanted(each)->value);
     const bool wasInDoubt = agreement.isInDoubt();
     ledger.proven(item, asked, Clock::now());
     if (item != SharedItem(kMix) || !wasInDoubt) return;

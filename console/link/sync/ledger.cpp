@@ -363,11 +363,8 @@ void Ledger::takeBack(const RecordNumber& entry) {
 
 void Ledger::closeWithin(const SharedItem& part, unsigned asked) {
     for (auto item = items.begin(); item != items.end();) {
-        State& state = item->second;
-        const bool isIn = state.within == part && state.opened <= asked;
-        // That both sides hold the same doesn't tell whether it is what was wanted.
-        const bool isAskedAlone = isIn && state.wanted && std::exchange(state.wanted->comesWithMix, false);
-        item = isIn && !isAskedAlone ? forget(item) : std::next(item);
+        const bool goes = isWithin(item->second, part, asked);
+        item = goes ? forget(item) : std::next(item);
     }
 }
 
@@ -418,6 +415,14 @@ unsigned Ledger::lastRecall() const {
 std::optional<Ledger::Wish> Ledger::wanted(const SharedItem& item) const {
     const auto found = items.find(item);
     return found == items.end() ? std::nullopt : found->second.wanted;
+}
+
+std::vector<ParamAddress> Ledger::wishesIn(const SharedItem& part, unsigned asked) const {
+    std::vector<ParamAddress> all;
+    for (const auto& [item, state] : items)
+        if (state.wanted && !state.wanted->isRecalled && (item == part || isWithin(state, part, asked)))
+            all.push_back(std::get<ParamAddress>(item));
+    return all;
 }
 
 void Ledger::forgetHeard(unsigned asked) {

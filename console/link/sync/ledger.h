@@ -51,6 +51,9 @@ public:
     };
     void want(const ParamAddress& address, int value);
     std::optional<Wish> wanted(const SharedItem& item) const;
+    // That both sides hold the same, as the answer to such a question proves, doesn't tell whether it is what
+    // was wanted.
+    std::vector<ParamAddress> wishesIn(const SharedItem& part, unsigned asked) const;
     // The console has heard of what was done here before a question that it has answered. What differs from
     // that was changed there.
     void forgetHeard(unsigned asked);
@@ -227,6 +230,9 @@ private:
     void setOpen(const SharedItem& item, State& state, bool open, Time now);
     bool close(const SharedItem& item, unsigned asked, Time now);
     void lookAgainIfSuspicious(Time now);
+    static bool isWithin(const State& state, const SharedItem& part, unsigned asked) {
+        return state.within == part && state.opened <= asked;
+    }
     void closeWithin(const SharedItem& part, unsigned asked);
     Items::iterator forget(Items::iterator item);
     std::set<SharedItem> joinTouches(Time now);
