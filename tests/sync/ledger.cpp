@@ -214,6 +214,22 @@ TEST_F(Proven, LetsALongRecordWaitForHandsToRest) {
     }
 }
 
+// While a scene arrives, nobody hears what the console's user moves. One that is still open after a loss is
+// no reason to go on with it amid the next one.
+TEST_F(Proven, LetsAnOpenSceneWaitForHandsAgainAfterALoss) {
+    ledger.measured(320us);
+    ledger.touch(entry, Hand::Nobody, now);
+    now += times.longestRest;
+    ledger.touch(fader, Hand::There, now);
+    ledger.openAll(now);
+    const auto lost = now;
+    for (SharedItem next; next != SharedItem(entry); next = compareNext()) {
+        ledger.touch(fader, Hand::There, now);
+        now += 100ms;
+    }
+    EXPECT_GE(now, lost + times.longestRest);
+}
+
 // Each side may hold what the other has left. After a recall the whole mix would tell, but much later.
 TEST_F(Proven, AsksAtOnceForAFaderThatBothHaveMoved) {
     ledger.measured(320us);

@@ -127,7 +127,6 @@ void Ledger::interrupted(Time now) {
     }
     openAll(now);
     for (auto& [item, state] : items) {
-        if (isEntry(item)) state.waitsFrom = now; // or the scene that sounds came after those still open
         state.bond = wasOfBoth(item, state.bond) ? Bond::Before : Bond::Unknown;
         state.bondOfReplaced = Bond::Unknown;
         state.seenThere.reset();
@@ -159,6 +158,8 @@ void Ledger::doubtEntries(const RecordNumber& strange, Time now) {
 void Ledger::openAll(Time now) {
     for (auto& [item, state] : items) {
         open(item, Hand::Nobody, now);
+        // Those that were open already wait for hands to rest, too, and come after the scene that sounds.
+        if (isEntry(item)) state.waitsFrom = now;
         if (state.seenThere) state.seenThere->isSure = false;
     }
 }
