@@ -10,11 +10,11 @@
 struct FakePreferences : IPrefsQuery {
     explicit FakePreferences(const QVariant& unset = {}, const QMap<int, QVariant>& values = {})
         : unset(unset)
-        , values(values) {
-        if (!values.contains(preference::ConsoleMaker)) PQ_set(preference::ConsoleMaker, 0);
-    }
+        , values(values) {}
 
-    QVariant PQ_get(int id) override { return values.value(id, unset); }
+    QVariant PQ_get(int id) override {
+        return values.value(id, id == preference::ConsoleMaker ? QVariant(0) : unset);
+    }
     QUuid PQ_getUuid(bool) override { return {}; }
     Result PQ_set(int id, const QVariant& value) override { return values[id] = value, S_OK; }
     Result PQ_queryHost(void**) override { return E_FAIL; }

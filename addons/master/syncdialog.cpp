@@ -305,16 +305,19 @@ void AskUser2Sync::accept() {
     if (!isLooking) look.reset();
     const unsigned parts =
         (asksForMix ? IMemAPIxtnd::ItsMix : 0u) | (withLibraries ? IMemAPIxtnd::ItsEntries : 0u);
-    const auto goOn = [=, this, named = named](const ConsoleContents& seen) {
+    const auto goOn = [=, this, named = named, wereKnown = bool(there.entries)](const ConsoleContents& seen) {
         learn(seen);
         const bool isOld = there.hasMix && !there.entries; // and never says which entries it has
         const bool isAnswered =
             (!needsMix || (asksForMix ? seen : there).hasMix) && (!withLibraries || seen.entries || isOld);
-        const LibraryEntries more = without(loss().value_or(LibraryEntries()), named);
+        // What was named as perhaps another one may go. But if nothing could be named yet, that is done
+        // first.
+        const LibraryEntries more =
+            without(wereKnown ? loss().value_or(LibraryEntries()) : allNamed(), named);
         if (isAnswered && more.empty() && (!needsMix || thereIsAMix())) return QDialog::accept();
-        news = !isAnswered    ? notDone
-               : more.empty() ? "There is news since OK was pressed." // or it is known only now
-                              : QString("New since OK was pressed: %1.").arg(listOf(more));
+        news = !isAnswered                  ? notDone
+               : more.empty() || !wereKnown ? "There is news since OK was pressed." // or it is known only now
+                                            : QString("New since OK was pressed: %1.").arg(listOf(more));
         // The second half of a double click means what stood there before.
         letOkRest();
         QTimer::singleShot(QApplication::doubleClickInterval(), okRests.get(), [this] {
@@ -337,16 +340,22 @@ void AskUser2Sync::letOkRest() {
 void AskUser2Sync::showConsequence() {
     if (!memory()) return;
     replaced->setText(consequence());
-    named = loss().value_or(LibraryEntries());
-    if (libraries->isChecked() && there.entries)
-        for (const auto& [library, numbers] : uncompared()) {
-            std::vector<int>& all = named[library];
-            all.insert(all.end(), numbers.begin(), numbers.end());
-            std::ranges::sort(all);
-        }
+    named = allNamed();
     buttons->button(QDialogButtonBox::Ok)->setEnabled(consoleAnswers(*memory()) && !okRests);
     const bool isHarmless = !toConsole->isChecked() && thereIsAMix();
     buttons->button(isHarmless ? QDialogButtonBox::Ok : QDialogButtonBox::Cancel)->setDefault(true);
+}
+
+// All that goes, or may go unseen.
+LibraryEntries AskUser2Sync::allNamed() const {
+    LibraryEntries all = loss().value_or(LibraryEntries());
+    if (!libraries->isChecked() || !there.entries) return all;
+    for (const auto& [library, numbers] : uncompared()) {
+        std::vector<int>& its = all[library];
+        its.insert(its.end(), numbers.begin(), numbers.end());
+        std::ranges::sort(its);
+    }
+    return all;
 }
 
 // Whoever has chosen nothing else than was proposed needn't wait for a transfer.

@@ -61,6 +61,7 @@ private:
     std::optional<LibraryEntries> loss() const;
     LibraryEntries othersThere() const;
     LibraryEntries uncompared() const;
+    LibraryEntries allNamed() const;
     QString nameHere() const;
 
     // The transfer that it leads to

@@ -439,6 +439,28 @@ TEST_F(SyncDialog, GoesOnFromTheLookThatIsUnderWay) {
     EXPECT_EQ(link.runs, 1);
 }
 
+// Until the console has answered, the question can't name any of its scenes.
+TEST_F(SyncDialog, NamesAfterOkWhatWasNotKnownBefore) {
+    link.MAPI_setOnline(Online::Answers);
+    link.scenes = std::vector<QObject>(2);
+    link.scenes[1].setProperty("lib_valid", true);
+    link.there = {{kSceneLibrary, {1}}};
+    link.takesLong = true;
+    item("pc2console_item").setChecked(true);
+    QTimer::singleShot(0, dialog.get(), [&] {
+        QPushButton* const ok = dialog->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok);
+        ok->click();
+        link.takesLong = false;
+        const auto* const text = dialog->findChild<QLabel*>("replaced_item");
+        EXPECT_TRUE(eventually([&] { return text->text().contains("may differ: scene #001"); }));
+        EXPECT_EQ(link.runs, 0);
+        EXPECT_TRUE(eventually([&] { return ok->isEnabled(); }));
+        ok->click();
+    });
+    face().runModal();
+    EXPECT_EQ(link.runs, 1);
+}
+
 // Nobody's OK is carried out later on.
 TEST_F(SyncDialog, DoesNothingOnceTheConsoleHasGoneAfterOk) {
     link.MAPI_setOnline(Online::Answers);
