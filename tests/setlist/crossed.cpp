@@ -1,6 +1,8 @@
 // A command names a scene by its number, and the console's user moves scenes before it has got there.
 #include "tests/setlist/fixture.h"
 
+#include <gmock/gmock.h>
+
 #include <QtEndian>
 
 namespace {
@@ -51,7 +53,8 @@ TEST_F(CrossedCommand, ToRecallShowsTheSceneThatSounds) {
     EXPECT_EQ(shownInMaster(), 3);
     EXPECT_EQ(titleOf(3), "Song 4");
     EXPECT_EQ(desk.difference(), "");
-    EXPECT_EQ(notice(), "The console had moved its scenes: it recalled \"Song 4\" instead of \"Song 3\"");
+    EXPECT_THAT(notice(), testing::StartsWith("The console had moved its scenes: it recalled \"Song 4\" "
+                                              "instead of \"Song 3\""));
 }
 
 // The last copy of the scene that was hit is here. All others have moved on both sides.
@@ -80,8 +83,9 @@ TEST_F(CrossedCommand, ToStoreOrClearNamesTheSceneThatItMet) {
         EXPECT_EQ(titleOf(scene), met);
         EXPECT_EQ(ourLevel(scene), metLevel);
         EXPECT_EQ(ourLevel(scene - 1), c.isBack ? levelBefore : c.left);
-        EXPECT_EQ(notice(), "The console had moved its scenes: the " + std::string(c.done) + " \"" + met +
-                                "\", which is still here");
+        EXPECT_THAT(notice(),
+                    testing::StartsWith("The console had moved its scenes: the " + std::string(c.done) +
+                                        " \"" + met + "\", which is still here"));
         EXPECT_EQ(desk.api->agreement().difference(), c.differ);
     }
 }

@@ -421,7 +421,8 @@ std::optional<Ledger::Wish> Ledger::wanted(const SharedItem& item) const {
 std::vector<ParamAddress> Ledger::wishesIn(const SharedItem& part, unsigned asked) const {
     std::vector<ParamAddress> all;
     for (const auto& [item, state] : items)
-        if (state.wanted && !state.wanted->isRecalled && (item == part || isWithin(state, part, asked)))
+        if (state.wanted && !state.wanted->isRecalled &&
+            (item == part || (state.by == Hand::There && isWithin(state, part, asked))))
             all.push_back(std::get<ParamAddress>(item));
     return all;
 }

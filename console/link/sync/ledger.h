@@ -52,7 +52,8 @@ public:
     void want(const ParamAddress& address, int value);
     std::optional<Wish> wanted(const SharedItem& item) const;
     // That both sides hold the same, as the answer to such a question proves, doesn't tell whether it is what
-    // was wanted.
+    // was wanted. Of a whole record, only what the console's user has moved since: the rest has followed from
+    // other acts of this one.
     std::vector<ParamAddress> wishesIn(const SharedItem& part, unsigned asked) const;
     // The console has heard of what was done here before a question that it has answered. What differs from
     // that was changed there.
