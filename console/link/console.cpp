@@ -141,7 +141,7 @@ Result CorvanIMemAPI::MAPI_MPNotify(const tagMPMSG& message) {
     outbox().forget();
     const bool isSending = agreement().isTransferring() || libraryLink().hasPending();
     const bool goesOn = MAPI_online() & Online::Wanted && !isSending;
-    if (goesOn) agreement().comparer().messageLost();
+    if (goesOn) agreement().portWasGone();
     return MAPI_setOnline(MAPI_online() & ~(goesOn ? 0u : Online::Answers)); // asks for one that was gone
 }
 

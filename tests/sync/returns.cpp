@@ -1,5 +1,6 @@
 #include "console/SourceFiles/rules/channelcopypaste.h"
 #include "memapi/paramtext.h"
+#include "platform/host.h"
 #include "tests/sync/desk.h"
 
 #include <QTemporaryDir>
@@ -636,6 +637,24 @@ TEST(Return, AKnockedPlugPartsNobody) {
     EXPECT_EQ(show.value(kInputOn, kChannelOn, 5), 1);
     EXPECT_EQ(show.value(kInputOn, kChannelOn, 6), 0);
     EXPECT_EQ(show.line("notice"), "The change of CH 6 ON didn't get to the console");
+}
+
+// A RECALL would sound at once, and that of a stranger's scene can't be taken back.
+TEST(Return, APlugThatWasOutMayBeInAnotherConsole) {
+    Show show;
+    const auto isUnsure = [&] {
+        const MemLocker lock(*show.api);
+        return show.api->libraryLink().isUnsure(kSceneLibrary, 1);
+    };
+    EXPECT_FALSE(isUnsure());
+    {
+        const Comparer::Pause noTimeToCompare(show.api->agreement().comparer());
+        show.api->MAPI_MPNotify({kPortsChanged});
+        EXPECT_TRUE(isUnsure());
+    }
+    show.quiet();
+    EXPECT_FALSE(isUnsure());
+    EXPECT_FALSE(show.is(Online::Apart)) << show.line();
 }
 
 // The program asks for it when it starts. One that is plugged in later has never heard of the key.

@@ -170,6 +170,13 @@ void Agreement::messageLost() {
     reconsider();
 }
 
+void Agreement::portWasGone() {
+    const ApiLocker lock(api.mutex());
+    since.portWasGone = true;
+    ledger.doubtShow();
+    asking.messageLost();
+}
+
 void Agreement::wasNotHeard() {
     ledger.forgetHeard(asking.missesAnswer() ? 0 : heardTouch);
     // What was sent before the silence may have got there, and is compared when the console is back. But a
@@ -527,6 +534,13 @@ void Agreement::notUnderstood() {
 
 bool Agreement::isCommon(const RecordNumber& entry) const {
     return !isShared(entry) || ::isCommon(ledger.bondOf(entry));
+}
+
+bool Agreement::isCommonForRecall(const RecordNumber& entry) const {
+    const Bond bond = ledger.bondOf(entry);
+    if (!isShared(entry)) return true;
+    return ::isCommon(bond) ? !since.portWasGone || ledger.isShowProven()
+                            : bond == Bond::Before && ledger.isShowProven();
 }
 
 bool Agreement::isMissingThere(const RecordNumber& entry) const {

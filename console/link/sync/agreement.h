@@ -58,6 +58,7 @@ public:
     void coupleSelections();
     // Something from the console didn't get here, or isn't understood.
     void messageLost();
+    void portWasGone(); // for a moment
     // Nothing got here for a while.
     void interrupted();
 
@@ -137,9 +138,7 @@ public:
     // Whether both are known to hold the same under this number, if only nothing.
     bool isCommon(const RecordNumber& entry) const;
     // Or had the same before a break, and this is the console of this show. RECALL needn't know more.
-    bool isCommonForRecall(const RecordNumber& entry) const {
-        return isCommon(entry) || (ledger.bondOf(entry) == Bond::Before && ledger.isShowProven());
-    }
+    bool isCommonForRecall(const RecordNumber& entry) const;
     bool isMissingThere(const RecordNumber& entry) const;
     // The title of another entry that it is known to hold, empty until that has been seen.
     std::optional<std::string> titleThere(const RecordNumber& entry) const;
@@ -279,6 +278,7 @@ private:
         bool explained = false;    // whatever the mix differs in
         bool fills = false;        // the console's counts, whoever it is, and the rest is still to come
         bool restIsToCome = false; // of the libraries, after a break: from the same console only
+        bool portWasGone = false;  // and its plug may be in another console
     } since;
     unsigned heardTouch = 0;     // number of the newest of which the console has heard
     bool entriesAreKnown = true; // which ones the console has whose mix an untouched session has taken

@@ -214,7 +214,8 @@ void Ledger::proven(const SharedItem& item, unsigned asked, Time now) {
         State& state = items[item];
         state.attempts = 0;
         const auto* const record = std::get_if<RecordNumber>(&item);
-        showIsProven |= state.bond == Bond::Before && record->first == kMix.first;
+        const bool isSceneOfBoth = isEntry(item) && record->first == kMix.first && record->second != kUsage;
+        showIsProven |= isSceneOfBoth && (state.bond == Bond::Before || state.bond == Bond::Common);
         state.bond = Bond::Common;
         if (record && record->second == kUsage) state.seenThere = SeenThere(); // all places that are empty
         namedLike(item).erase(item);

@@ -149,6 +149,7 @@ public:
     // Whether a scene that both had before the last break was found equal since. Then this is the console of
     // this show, and has its other scenes as well.
     bool isShowProven() const { return showIsProven; }
+    void doubtShow() { showIsProven = false; }
     // What the console is known to hold under this number, be it another entry than here. Whatever is sent
     // there may replace that, but nothing that its user has made since.
     struct SeenThere {
