@@ -211,8 +211,11 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
 // What was sent with another maker's byte was never heard, so this counts as another console.
 void CorvanIMemAPI::hearMaker(const SignOfLife& sign) {
     const bool isMeant = sign.device == midiCommunicationChannel();
-    if ((isMeant || !(MAPI_online() & Online::Answers)) && learnMaker(sign.maker))
-        switchOnline(0, Online::Answers);
+    if (!isMeant && MAPI_online() & Online::Answers) return;
+    if (!learnMaker(sign.maker)) return;
+    const ApiLocker lock(mutex());
+    questions().wereInVain();
+    switchOnline(0, Online::Answers);
 }
 
 // By a recall here, of which the console had yet to hear when it told this value.

@@ -120,6 +120,11 @@ void Questions::forgetAll() {
     told.clear();
 }
 
+void Questions::wereInVain() {
+    forgetAll();
+    underWay.clear();
+}
+
 void Questions::giveUpLate() {
     if (Clock::now() >= due()) over = asked;
 }

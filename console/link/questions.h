@@ -61,6 +61,7 @@ public:
     void wait() { askedAt = Clock::now(); }
     void giveUpLate();
     void forgetAll();              // they were for another session, or another console
+    void wereInVain();             // nobody has heard them, so none is answered
     Clock::time_point due() const; // when the answer is late
 
 private:
