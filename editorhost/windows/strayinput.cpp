@@ -141,29 +141,29 @@ bool StrayInput::dropsPress(QWindow& window, const QMouseEvent& mouse) {
     if (!onlyBringsForward(*widget, at)) return false;
     press.aim = {};
     mayPull = mouse.button() == Qt::LeftButton;
-    leftPress = 0;
     return isClickDropped = true;
 }
 
 bool StrayInput::dropsRestOfClick(QWindow& window, const QMouseEvent& mouse) {
-    if (mayPull && mouse.type() == QEvent::MouseMove && mouse.buttons() && pulls(mouse)) {
+    const bool isRelease = mouse.type() == QEvent::MouseButtonRelease;
+    const bool isHeld = isRelease || (mouse.type() == QEvent::MouseMove && mouse.buttons());
+    if (mayPull && isHeld && pulls(mouse)) {
         mayPull = isClickDropped = false;
         pullFromPress(window, mouse);
-        return true;
+        return !isRelease;
     }
-    const bool isOver = mouse.type() == QEvent::MouseButtonRelease || !mouse.buttons();
+    const bool isOver = isRelease || !mouse.buttons();
     return isOver ? std::exchange(isClickDropped, mayPull = false) : isClickDropped;
 }
 
-// In a click, a hand may jerk by some pixels, and come back. When it pulls, it goes on moving.
-bool StrayInput::pulls(const QMouseEvent& move) {
-    constexpr qint64 jerk = 100; // ms
-    const qint64 now = move.timestamp();
-    if (move.globalPosition() == press.mouse)
-        leftPress = 0;
-    else if (!leftPress)
-        leftPress = now;
-    return !isNear(move.globalPosition(), press.mouse) || (leftPress && now - leftPress >= jerk);
+// In a click, a hand may jerk by some pixels. When it pulls, it takes longer. A tired one may drift by a
+// pixel.
+bool StrayInput::pulls(const QMouseEvent& hand) const {
+    constexpr qint64 click = 250; // ms
+    constexpr qreal drift = 1.5;
+    const QPointF way = hand.globalPosition() - press.mouse;
+    return !isNear(hand.globalPosition(), press.mouse) ||
+           (way.manhattanLength() > drift && qint64(hand.timestamp()) - press.time >= click);
 }
 
 // Both are told anew: Qt moves the last event of a mouse to where the next one is.

@@ -57,14 +57,13 @@ private:
     bool dropsKey(const QWidget& receiver, const QKeyEvent& pressed);
 
     bool onlyBringsForward(QWidget& pressed, QPointF mouse) const;
-    bool pulls(const QMouseEvent& move);
+    bool pulls(const QMouseEvent& hand) const;
     void pullFromPress(QWindow& window, const QMouseEvent& move) const;
     bool returnsToNames(const QWidget& here, bool backwards);
 
     Input press, notch, key;
     bool isClickDropped = false; // until the release
     bool mayPull = false;        // the hand may, from a press that was dropped
-    qint64 leftPress = 0;        // when the hand did, if it is elsewhere
     QDeadlineTimer cameForward;  // the program's window, maybe by the press that follows
     QPointer<QWidget> name;      // that was typed last
     bool hasTabbed = false;      // since the last press

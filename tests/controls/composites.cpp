@@ -206,6 +206,8 @@ TEST_F(SendsTest, KeepsItsLevelWhenItsWindowComesForwardButTakesItsKey) {
         int level;
     } pulls[] = {{{{20, 6}}, 700},
                  {{{20, 6}, {60, 0}, {300, 1}}, 700},
+                 {{{60, 1}, {200, 3}}, 730}, // and lets go later
+                 {{{60, 1}, {200, 1}}, 700},
                  {{{100, 1}, {200, 2}, {300, 3}}, 730},
                  {{{100, -2}, {400, -5}}, 650},
                  {{{20, 20}}, 900}};
