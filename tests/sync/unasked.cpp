@@ -118,7 +118,11 @@ TEST(Unasked, AChangeGoesWithItsChannelOrTheOneThatItHitIsNamed) {
         EXPECT_EQ(desk.level(), inTime ? neighbours : wanted);
         const std::string told = "CH 4 Fader was changed instead of CH 6 Fader, which had just been moved at "
                                  "the console";
-        EXPECT_EQ(desk.line("notice"), inTime ? "" : told);
+        // What should have followed on the linked channel may be named, too.
+        EXPECT_EQ(desk.line("notice").empty(), inTime);
+        if (!inTime) {
+            EXPECT_THAT(desk.line("notice"), testing::HasSubstr(told));
+        }
     }
 }
 
