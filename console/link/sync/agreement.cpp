@@ -469,9 +469,11 @@ void Agreement::recalled(const RecordNumber& live) {
     since.itsMixIsMeant |= live == kMix && api.fullyOnline();
     ledger.overtake(live);
     const CLibraryBase& scenes = *api.image().library(kSceneLibrary);
-    const auto scene = MemoryRecords(api.image()).read(kSceneLibrary, valueHere(kSounding));
+    std::vector<std::byte> scene; // read only if there are wishes, as it is long
     const auto isSpared = [&](const ParamAddress& at, int wanted) {
-        return valueHere(at) == wanted && scenes.GetRecordField(at, scene).value_or(wanted) != wanted;
+        if (valueHere(at) != wanted) return false;
+        if (scene.empty()) scene = MemoryRecords(api.image()).read(kSceneLibrary, valueHere(kSounding));
+        return scenes.GetRecordField(at, scene).value_or(wanted) != wanted;
     };
     if (live == kMix || acting != Hand::Here)
         for (const ParamAddress& each : ledger.recalled(live, acting == Hand::Here, isSpared)) {
