@@ -96,9 +96,9 @@ Questions::Answer Questions::take(const ParamAddress& value, int theirs) {
         return {isLate ? Answer::Late : Answer::Ends, question, othersGotLost};
     }
     if (question.by == By::Comparer) {
-        // Earlier questions are still open, so this is a move, or came along with another answer. The answer
-        // to this one is still to come.
-        if (!isOver(question.number - 1)) return {Answer::Aside};
+        // While earlier questions are open, this is a move, or came along with another answer. The answer to
+        // this one is still to come.
+        if (!isOver(question.number - 1) && Clock::now() < due()) return {Answer::Aside};
         std::erase_if(underWay, [&](const Question& each) { // it asks one thing after the other
             return each.by == By::Comparer && each.askedAt <= question.askedAt;
         });

@@ -95,3 +95,19 @@ TEST(LateAnswers, ReplaceNothingThatWasSetSince) {
         EXPECT_TRUE(user.isAsMade());
     }
 }
+
+// The same questions are asked again as a synchronisation begins, and their answers are taken for the lost ones.
+TEST(LateAnswers, LostOnesKeepNoTransferFromItsEnd) {
+    Desk desk({.question = 500ms, .parameter = 1500ms});
+    desk.goOnline();
+    desk.console.setSilent(true);
+    {
+        const MemLocker lock(*desk.api);
+        for (int lost = 0; lost < 12; ++lost) desk.api->questions().ask();
+    }
+    desk.awaitOutbox();
+    desk.console.settle();
+    desk.console.setSilent(false);
+    EXPECT_EQ(desk.synchronise(true), S_OK);
+    EXPECT_EQ(desk.difference(), "");
+}
