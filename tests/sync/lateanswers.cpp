@@ -96,7 +96,8 @@ TEST(LateAnswers, ReplaceNothingThatWasSetSince) {
     }
 }
 
-// The same questions are asked again as a synchronisation begins, and their answers are taken for the lost ones.
+// The same questions are asked again as a synchronisation begins, and their answers are taken for the lost
+// ones.
 TEST(LateAnswers, LostOnesKeepNoTransferFromItsEnd) {
     Desk desk({.question = 500ms, .parameter = 1500ms});
     desk.goOnline();
