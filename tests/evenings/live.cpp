@@ -903,7 +903,8 @@ private:
             turned -= used;
             left -= used;
         }
-        const bool haveMet = time < control.movedThere + 6;
+        // One that takes its time for a recall does that behind all that it has to tell.
+        const bool haveMet = time < control.movedThere + (recallDelay ? 12 : 6);
         if (left <= 0 || haveMet) return;
         for (const auto& [at, message] : console.heard())
             if (at > std::chrono::steady_clock::now() - 1s && wire::kindOf(message) != wire::Request)

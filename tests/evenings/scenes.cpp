@@ -642,10 +642,10 @@ private:
             taken.isByHer = true;
             const bool isSameTitle = after.contains(number) && after.at(number).title == scene.title;
             // No line tells of those, nor of a store of hers that she takes back, nor of what she removes
-            // once he has agreed to fetch all that there is, or before a new session of his had its mix.
+            // once he has agreed to fetch all that there is, or before a new session of his had all that.
             const bool isHerStore = act == &ScenesEvening::undoThere && storedThere.contains(scene.mix);
-            taken.isToTell = isIn(ours, scene.mix) && !isSameTitle && !isHerStore && !isFetchingAll() &&
-                             begun <= parting.agreed;
+            taken.isToTell =
+                isIn(ours, scene.mix) && !isSameTitle && !isHerStore && !isFetchingAll() && begun <= inStep;
         }
         calmSince = story.now();
         lastState = stateThere();
@@ -800,6 +800,7 @@ private:
         }
         parting.look(story.now(), isOn && isPortIn && isWhole && story.now() > stalledUntil,
                      api->MAPI_online());
+        if (is(Online::InStep)) inStep = story.now();
         if (const QString text = lamp(); std::exchange(lastLamp, text) != text) {
             story.say("  lamp: %s", qUtf8Printable(text));
             if (is(Online::Apart) && !parting.allows(difference(), story.now()))
@@ -880,7 +881,9 @@ private:
     bool isWhole = true, isPortIn = true, isOn = true;
     bool isFast = false, isGarbled = false; // the line
     Parting parting;
-    double begun = 0, stalledUntil = 0; // a new session, and the line
+    double begun = 0;        // a new session
+    double inStep = 0;       // both sides last, with all their scenes
+    double stalledUntil = 0; // the line
     double nextHers = 0, nextWire = 0, nextOddity = 30;
     DialogsReplaced inPlace{*this};
 };
