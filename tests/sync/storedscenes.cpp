@@ -483,6 +483,26 @@ TEST(StoredScenes, OneThatIsGoneAmongScenesThatWereMovedThereIsNamed) {
     EXPECT_EQ(desk.line("notice"), "Replaced or removed at the console: Scene 4 \"Tango\"");
 }
 
+// It might still be among the others, but when the two part, none of those comes any more.
+TEST(StoredScenes, OneThatIsGoneIsNamedBeforeTheTwoPart) {
+    Evening desk;
+    desk.share({{1, 100}, {2, 200}, {4, 400}});
+    desk.console.meanwhile([&] { desk.store.memory().library(0)->EditClear(1, true, Change::None); });
+    std::atomic<bool> isOut = false;
+    desk.port.overhear([&](const QByteArray& message) {
+        if (wire::askedRecord(message) != wire::Record{'M', 4}) return;
+        desk.toConsole.cut(1h);
+        isOut = true;
+    });
+    desk.console.say(wire::command(0, "LibMov__", "SCENE___").word(1).word(0).word(2).end());
+    ASSERT_TRUE(eventually([&] { return isOut.load(); }));
+    EXPECT_EQ(desk.here(), (Scenes{{2, 200}, {4, 400}}));
+    EXPECT_EQ(desk.line("notice"), "");
+    desk.api->agreement().part("for a test");
+    EXPECT_EQ(desk.line("notice"), "Replaced or removed at the console: Scene 1 \"Initial Data\"");
+    desk.port.overhear({});
+}
+
 TEST(StoredScenes, OneThatIsCutIsNamedThoughAnotherOfItsTitleFollows) {
     Evening desk;
     desk.fillThere({{1, 100}, {2, 200}});

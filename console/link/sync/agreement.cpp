@@ -59,10 +59,11 @@ void Agreement::happened(LinkEvent event, const QString& why) {
     const Standing next = after(standing, event);
     if (next != Standing::Apart || (next == standing && event != LinkEvent::Parting)) return stand(next);
     // Editor and console part, for whatever reason. Nothing tells any more what a late move of the console's
-    // user has taken back here.
+    // user has taken back here, nor which entries have gone.
     for (const ParamAddress& each : ledger.wishesIn(kMix, ledger.newestTouch()))
         if (ownerOf(each) == Owner::Both && valueHere(each) != ledger.wanted(each)->value)
             changes.lost("of " + nameOf(each));
+    judging.tellGone(true);
     if (!why.isEmpty()) reason = why;
     stand(next, reason);
     startAnew(true);

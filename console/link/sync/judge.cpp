@@ -547,11 +547,11 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
 
 // The console's user has replaced these, and perhaps nobody here has heard how. They are told, unless they
 // were brought up to date or have only moved. As long as others are still to come, they may be among them.
-void Judge::tellGone() {
+void Judge::tellGone(bool isLast) {
     const auto isToCome = [&](const RecordNumber& entry) {
         return ledger.isOpen(entry) && ledger.bondOf(entry) == Bond::Awaited;
     };
-    if (formerEntries.empty() || std::ranges::any_of(ledger.entries(), isToCome)) return;
+    if (formerEntries.empty() || (!isLast && std::ranges::any_of(ledger.entries(), isToCome))) return;
     const MemoryRecords records(api.image());
     for (const auto& [entry, before] : std::exchange(formerEntries, {})) {
         const auto [kind, number] = entry;

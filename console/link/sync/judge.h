@@ -38,6 +38,7 @@ public:
     void doubtAhead() { // it only tells whose mix it is
         for (auto& [record, answer] : ahead) answer.asked = 0;
     }
+    void tellGone(bool isLast = false); // what was here; at last, also if others were still to come
     void forgetFormerEntries() { formerEntries.clear(); }
     // Stores the console's values as they are: it has applied its rules already.
     void take(const SharedItem& item, std::span<const ValueDifference> differences);
@@ -93,7 +94,6 @@ private:
     // ---- Entries
 
     void judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked);
-    void tellGone();
     EntryDifference differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const;
     bool mayFollow(const ParamAddress& at, const ParamAddress& cause) const;
 
