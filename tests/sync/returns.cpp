@@ -639,6 +639,27 @@ TEST(Return, AKnockedPlugPartsNobody) {
     EXPECT_EQ(show.line("notice"), "The change of CH 6 ON didn't get to the console");
 }
 
+// Its port is gone as long as its power is, and that may be a moment.
+TEST(Return, AConsoleThatLosesItsPowerForAMomentTakesNoMixAlong) {
+    for (const int sounding : {0, 1}) {
+        SCOPED_TRACE(sounding);
+        Show show;
+        show.console.meanwhile([&] {
+            recallThere(show.store.memory(), sounding);
+            show.mix(600);
+        });
+        EXPECT_EQ(show.synchronise(false), S_OK);
+        show.quiet();
+        show.plugPort(false);
+        show.console.meanwhile([&] { recallThere(show.store.memory(), 0); });
+        show.plugPort(true);
+        show.quiet();
+        EXPECT_EQ(show.value(kInputFader, kFader, 3), 600);
+        EXPECT_TRUE(show.is(Online::Apart));
+        EXPECT_TRUE(QString::fromStdString(show.line()).startsWith("the console came back")) << show.line();
+    }
+}
+
 // A RECALL would sound at once, and that of a stranger's scene can't be taken back.
 TEST(Return, APlugThatWasOutMayBeInAnotherConsole) {
     Show show;

@@ -174,6 +174,7 @@ void Agreement::messageLost() {
 void Agreement::portWasGone() {
     const ApiLocker lock(api.mutex());
     since.portWasGone = true;
+    since.itsMixIsMeant = false;
     ledger.doubtShow();
     asking.messageLost();
 }
@@ -199,9 +200,10 @@ void Agreement::releaseSelectKeys() {
 }
 
 bool Agreement::mayHaveLostItsMix() const {
-    // Without any work, too, the session may hold the only copy of the mix that the console had before.
-    const bool wasInterrupted =
-        standing == Standing::Interrupted || (standing == Standing::Blank && since.missed);
+    // Its port goes when it loses its power. Without any work, too, the session may hold the only copy of the
+    // mix that the console had before.
+    const bool wasInterrupted = standing == Standing::Interrupted || since.portWasGone ||
+                                (standing == Standing::Blank && since.missed);
     return wasInterrupted && !since.itsMixIsMeant && ledger.isOpen(kMix);
 }
 
