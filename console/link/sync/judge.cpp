@@ -91,8 +91,8 @@ void Judge::judgeRecord(const RecordNumber& record, std::span<const std::byte> t
     const auto isTouched = [&](const ParamAddress& each) { return agreement.wasChangedSince(each); };
     if (record == kMix && agreement.mayHaveLostItsMix()) {
         isEmptyThere = isInitial(record, theirs);
-        // Whoever has chosen the console's mix knows that it isn't the one here. And a knocked plug is no reason
-        // to suspect more than a lack of power.
+        // Whoever has chosen the console's mix knows that it isn't the one here. And a knocked plug is no
+        // reason to suspect more than a lack of power.
         const bool isAny = agreement.isChosen() || sharesMix(agreement.stands());
         const bool isMeant = isAny ? !isEmptyThere : keepsWork(theirs, ours, isTouched);
         if (isMeant) agreement.foundItsMix();
