@@ -226,7 +226,7 @@ TEST(Return, ASceneThatIsRecalledAtOnceIsFollowed) {
 TEST(Return, ARecallRightBeforeABreakHoldsUpNothing) {
     for (const auto& [isHeard, next] : {std::pair(true, 2), {true, 0}, {false, 2}}) {
         SCOPED_TRACE(testing::Message() << isHeard << next);
-        Show show;
+        Show show({.handsRest = 300ms, .pulse = 10s}); // or on a busy machine the answer is overdue at once
         show.fromConsole.become({.delay = 1ms});
         {
             const Comparer::Pause noTimeToCompare(show.api->agreement().comparer());
