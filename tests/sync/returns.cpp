@@ -639,6 +639,27 @@ TEST(Return, AKnockedPlugPartsNobody) {
     EXPECT_EQ(show.line("notice"), "The change of CH 6 ON didn't get to the console");
 }
 
+// The evening has begun at scene 000, and so the console still tells that number.
+TEST(Return, TheFirstSceneMayBeStoredWhileThePlugIsOut) {
+    Show show;
+    show.console.meanwhile([&] {
+        recallThere(show.store.memory(), 0);
+        show.mix(600);
+    });
+    EXPECT_EQ(show.synchronise(false), S_OK);
+    show.quiet();
+    show.plugPort(false);
+    {
+        const MemLocker lock(*show.api);
+        show.library(0).Store(0, 0, 1, Change::All);
+    }
+    show.awaitOutbox();
+    show.plugPort(true);
+    show.quiet();
+    EXPECT_FALSE(show.is(Online::Apart)) << show.line();
+    EXPECT_EQ(show.line("notice"), "The change to scene 1 didn't get to the console");
+}
+
 // Its port is gone as long as its power is, and that may be a moment.
 TEST(Return, AConsoleThatLosesItsPowerForAMomentTakesNoMixAlong) {
     for (const int sounding : {0, 1}) {

@@ -194,8 +194,9 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
         return canBeSame ? proveLive(item, asked) : ledger.name(item, asked, Clock::now());
     if (agreement.mayHaveLostItsMix()) {
         // Whatever its user has set since then, that is no work on the mix from before. But a mix that was
-        // chosen here may have had that number.
-        const bool hadAnother = !agreement.isExplained() || agreement.wasChangedSince(kSounding);
+        // chosen here may have had that number, and so may one from before a knocked plug.
+        const bool hadAnother = !sharesMix(agreement.stands()) &&
+                                (!agreement.isExplained() || agreement.wasChangedSince(kSounding));
         const bool beganAnew =
             item == SharedItem(kSounding) && differences.front().theirs == kInitialScene && hadAnother;
         if (item != SharedItem(kMix) && !beganAnew) return ledger.askOnlyFor(kMix, Clock::now());
