@@ -141,8 +141,8 @@ Result CorvanIMemAPI::MAPI_MPNotify(const tagMPMSG& message) {
     outbox().forget();
     const bool isSending = agreement().isTransferring() || libraryLink().hasPending();
     const bool goesOn = MAPI_online() & Online::Wanted && !isSending;
-    if (goesOn) agreement().portWasGone();
-    return MAPI_setOnline(MAPI_online() & ~(goesOn ? 0u : Online::Answers)); // asks for one that was gone
+    if (goesOn && MAPI_online() & Online::Answers) agreement().portWasGone(); // or it has just come
+    return MAPI_setOnline(MAPI_online() & ~(goesOn ? 0u : Online::Answers));  // asks for one that was gone
 }
 
 // ---- From the console
@@ -210,8 +210,8 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
 
 // What was sent with another maker's byte was never heard, so this counts as another console.
 void CorvanIMemAPI::hearMaker(const SignOfLife& sign) {
-    const bool isMeant = sign.device == midiCommunicationChannel();
-    if (!isMeant && MAPI_online() & Online::Answers) return;
+    if (MAPI_online() & Online::Answers)
+        return; // that one bears the right byte, and this may be a spoilt one
     if (!learnMaker(sign.maker)) return;
     const ApiLocker lock(mutex());
     questions().wereInVain();

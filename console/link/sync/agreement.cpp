@@ -175,8 +175,9 @@ void Agreement::portWasGone() {
     const ApiLocker lock(api.mutex());
     since.portWasGone = true;
     since.itsMixIsMeant = false;
-    ledger.doubtShow();
+    ledger.doubtShow(Clock::now());
     asking.messageLost();
+    ledger.askFirst(kSounding, Hand::Taken, {}); // at once: it tells whether the console has begun anew
 }
 
 void Agreement::wasNotHeard() {
@@ -288,7 +289,12 @@ void Agreement::show() {
     if (std::exchange(recallWasKnown, knowsLastRecall()) != knowsLastRecall())
         api.document().emitLibAttrChanged(kSceneLibrary, kMix.second, 0);
     api.showNewestStep();
-    const unsigned unsure = standing == Standing::Interrupted && api.fullyOnline() ? Online::Unsure : 0u;
+    // The console may never have heard of a recall here, and would store the mix from before.
+    const auto recall = ledger.wanted(kSounding);
+    const bool isRecallLost =
+        (recall && recall->touch == Ledger::Wish::lost) || judging.hasToldAnotherScene();
+    const bool isUnsure = standing == Standing::Interrupted || isRecallLost;
+    const unsigned unsure = isUnsure && api.fullyOnline() ? Online::Unsure : 0u;
     api.showAgreement(unsure | (isApart()                                   ? Online::Apart
                                 : !api.fullyOnline() || !ledger.mixAgrees() ? 0u
                                 : asking.missesAnswer()                     ? Online::Comparing

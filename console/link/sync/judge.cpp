@@ -58,7 +58,7 @@ void Judge::judgeValue(const ParamAddress& address, int theirs, unsigned asked) 
     const int ours = agreement.valueHere(address);
     // A number that a store has given it since says nothing of the mix.
     if (address == kSounding && theirs != kInitialScene && agreement.mayHaveLostItsMix() &&
-        !agreement.wasChangedSince(kSounding))
+        (theirs != ours || !agreement.wasChangedSince(kSounding)))
         agreement.foundItsMix();
     std::vector<ValueDifference> differences;
     const bool follows = !agreement.isOwnSelection(address) ||
@@ -528,6 +528,7 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
         if (isNews) api.recordsOvertaken(kind, {number, number});
         const EntryDifference found = differenceOf(entry, theirs);
         if (isStrange(found)) ledger.doubtEntries(entry, Clock::now());
+        if (found.bond == Bond::Before && !theirs.empty()) ledger.forgetShow();
         if (ruleOn(found, agreement.stands()) == Ruling::Take) {
             const Agreement::Acting taken(agreement, Hand::Taken);
             const auto ours = records.read(kind, number);

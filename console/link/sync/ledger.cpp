@@ -19,18 +19,18 @@ Ledger::Time after(Ledger::Time time, Ledger::Duration rest) {
     return time + duration_cast<Ledger::Time::duration>(rest);
 }
 
-// One that was still on its way may not have got there.
-bool wasOfBoth(const SharedItem& item, Bond bond) {
-    const bool isOne = isEntry(item) && std::get<RecordNumber>(item).second != kUsage;
-    return isOne && (bond == Bond::Before || (isCommon(bond) && bond != Bond::Posted));
-}
-
 } // namespace
 
 Ledger::Ledger(const LinkTimes& times)
     : times(times) {
     for (const SharedPart& part : sharedMix()) items[part.item] = {.bytes = part.bytes, .lasts = true};
     openAll({});
+}
+
+// One that was still on its way may not have got there, and what was never compared may be another one.
+bool Ledger::wasOfBoth(const SharedItem& item, const State& state) {
+    const bool isOne = isEntry(item) && state.lasts;
+    return isOne && (state.bond == Bond::Before || (isCommon(state.bond) && state.bond != Bond::Posted));
 }
 
 // ---- What is open
@@ -127,7 +127,7 @@ void Ledger::interrupted(Time now) {
     }
     openAll(now);
     for (auto& [item, state] : items) {
-        state.bond = wasOfBoth(item, state.bond) ? Bond::Before : Bond::Unknown;
+        state.bond = wasOfBoth(item, state) ? Bond::Before : Bond::Unknown;
         state.bondOfReplaced = Bond::Unknown;
         state.seenThere.reset();
         if (isEntry(item)) continue;
@@ -140,7 +140,7 @@ void Ledger::interrupted(Time now) {
         }
     }
     failing.clear();
-    showIsProven = false;
+    doubtShow(now);
 }
 
 void Ledger::doubtEntries(const RecordNumber& strange, Time now) {
@@ -153,6 +153,11 @@ void Ledger::doubtEntries(const RecordNumber& strange, Time now) {
         state.bondOfReplaced = Bond::Unknown;
         state.seenThere.reset();
     }
+}
+
+void Ledger::forgetShow() {
+    for (auto& [item, state] : items)
+        if (state.bond == Bond::Before) state.bond = Bond::Unknown;
 }
 
 void Ledger::openAll(Time now) {
@@ -210,12 +215,12 @@ bool Ledger::close(const SharedItem& item, unsigned asked, Time now) {
 }
 
 void Ledger::proven(const SharedItem& item, unsigned asked, Time now) {
+    const bool tellsOfShow = isLastOfBoth(item);
     if (close(item, asked, now)) {
         State& state = items[item];
         state.attempts = 0;
         const auto* const record = std::get_if<RecordNumber>(&item);
-        const bool isSceneOfBoth = isEntry(item) && record->first == kMix.first && record->second != kUsage;
-        showIsProven |= isSceneOfBoth && (state.bond == Bond::Before || state.bond == Bond::Common);
+        if (tellsOfShow) showDoubted.reset();
         state.bond = Bond::Common;
         if (record && record->second == kUsage) state.seenThere = SeenThere(); // all places that are empty
         namedLike(item).erase(item);
@@ -511,6 +516,22 @@ std::set<SharedItem> Ledger::joinTouches(Time now) {
     return joined;
 }
 
+bool Ledger::isLastOfBoth(const SharedItem& item) const {
+    const auto* const record = std::get_if<RecordNumber>(&item);
+    return record && *record == lastSceneOfBoth();
+}
+
+// What was stored since says nothing of the others.
+std::optional<RecordNumber> Ledger::lastSceneOfBoth() const {
+    std::optional<RecordNumber> last;
+    if (!showDoubted) return last;
+    for (const auto& [item, state] : items)
+        if (state.open && state.touchedAt <= showDoubted->at && wasOfBoth(item, state) &&
+            std::get<RecordNumber>(item).first == kMix.first)
+            last = std::max(last, std::optional(std::get<RecordNumber>(item)));
+    return last;
+}
+
 Ledger::Time Ledger::dueOf(const SharedItem& item, const State& state) const {
     const Duration takes = perByte * state.bytes;
     const auto betweenLooks = std::max<Duration>(times.handsRest, takes) * std::max(state.looks - 2, 0);
@@ -566,6 +587,7 @@ Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom, int sounding,
     const State& mix = items.at(kMix);
     const bool scenesFirst = mix.open && toCome.empty() && !isLookingAtAll() &&
                              now < after(mix.waitsFrom, kScenesFirst * mayTakeOnCable(mix.bytes));
+    const auto last = lastSceneOfBoth(); // it tells of all others
     Next best;
     bool anyOpen = false;
     auto bestOrder = std::tuple(best.due, Rank(), false, Time(), 0, 0);
@@ -576,20 +598,26 @@ Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom, int sounding,
         if (entriesWait && isEntry(item) && !mixIsProven()) continue;
         const auto* const record = std::get_if<RecordNumber>(&item);
         const bool isScene = record && record->first == kMix.first && *record != kMix;
-        const bool isInTurn = scenesFirst && isScene && state.open && !isCommon(state.bond);
-        const Rank rank = record && *record == recalledUnseen ? Rank::Recalled
-                          : isInTurn                          ? Rank::Upcoming
-                                                              : rankOf(item, state);
+        const bool isLast = record && *record == last;
+        const bool isInTurn = scenesFirst && isScene && state.open && (isLast || !isCommon(state.bond));
+        // With one cue after the other it would never have its turn, and each would ask.
+        const bool isFirst = isLast && lastRecall() > showDoubted->from;
+        const Rank rank = isFirst || (record && *record == recalledUnseen) ? Rank::Recalled
+                          : isInTurn                                       ? Rank::Upcoming
+                                                                           : rankOf(item, state);
         const bool isUpcoming = rank == Rank::Upcoming;
         const Time rested = isUpcoming || rank == Rank::Recalled
                                 ? std::max(lastTouchAt, state.waitsFrom) + times.handsRest
                                 : dueOf(item, state);
         const Time due = std::max(isLong(state) ? std::max(now, longFrom) : now, rested);
         // Within a rank what is asked for first, the oldest, and the longest, which tells most.
-        const int ahead =
-            isEntry(item) ? (record->second - sounding - isUpcoming + kLiveRecords) % kLiveRecords : 0;
-        const auto order = std::tuple(due, rank, !state.urgent, isUpcoming ? Time() : state.waitsFrom,
-                                      isUpcoming ? 0 : -state.bytes, ahead);
+        const int ahead = isLast ? -1
+                          : isEntry(item)
+                              ? (record->second - sounding - isUpcoming + kLiveRecords) % kLiveRecords
+                              : 0;
+        const auto order =
+            std::tuple(due, rank, !state.urgent, isUpcoming || isFirst ? Time() : state.waitsFrom,
+                       isUpcoming ? 0 : -state.bytes, ahead);
         if (order >= bestOrder) continue;
         best = {item, due, state.open};
         bestOrder = order;

@@ -146,10 +146,12 @@ public:
 
     Bond bondOf(const RecordNumber& entry) const;
     void bind(const RecordNumber& entry, Bond bond);
-    // Whether a scene that both had before the last break was found equal since. Then this is the console of
-    // this show, and has its other scenes as well.
-    bool isShowProven() const { return showIsProven; }
-    void doubtShow() { showIsProven = false; }
+    // Whether the last scene that both had before a break was found equal since. Then this is the console of
+    // this show, nobody has inserted or cut one there, and it has the other scenes as well.
+    bool isShowProven() const { return !showDoubted; }
+    void doubtShow(Time now) { showDoubted = {newest, now}; }
+    // One is another there, and its user may have moved others along: none that isn't proven is common now.
+    void forgetShow();
     // What the console is known to hold under this number, be it another entry than here. Whatever is sent
     // there may replace that, but nothing that its user has made since.
     struct SeenThere {
@@ -228,6 +230,7 @@ private:
     };
     using Items = std::map<SharedItem, State>;
 
+    static bool wasOfBoth(const SharedItem& item, const State& state);
     bool isLong(const State& state) const;
     void setOpen(const SharedItem& item, State& state, bool open, Time now);
     bool close(const SharedItem& item, unsigned asked, Time now);
@@ -238,6 +241,8 @@ private:
     void closeWithin(const SharedItem& part, unsigned asked);
     Items::iterator forget(Items::iterator item);
     std::set<SharedItem> joinTouches(Time now);
+    std::optional<RecordNumber> lastSceneOfBoth() const;
+    bool isLastOfBoth(const SharedItem& item) const;
     std::set<SharedItem>& namedLike(const SharedItem& item) {
         return isEntry(item) ? namedEntries : namedInMix;
     }
@@ -269,7 +274,11 @@ private:
     std::optional<RecordNumber> recalledUnseen; // scene from which the mix was, on both sides
     bool sparedIsKnown = true;                  // by that recall
     std::optional<RecordNumber> alone;
-    bool showIsProven = false;
+    struct Doubt {
+        unsigned from; // so many touches
+        Time at;
+    };
+    std::optional<Doubt> showDoubted;
     unsigned newest = 0; // number
     struct Change {
         unsigned number = 0;
