@@ -181,14 +181,18 @@ void LibraryLink::noteRecallThere(const Heard& h) {
 // console's user had recalled it.
 void LibraryLink::currentTitleCame() {
     const auto sent = std::exchange(recallSent, {});
-    if (!sent || !sent->crossed) return;
+    if (!sent || !(sent->crossed || sent->unseen)) return;
     CLibraryBase& scenes = *api.image().library(kSceneLibrary);
     const std::string sounding = *scenes.GetTitle(kNoEntry);
     // Otherwise it got lost, and another one goes on.
-    if (sounding == sent->title || sounding != scenes.GetTitle(sent->scene)) return;
+    const bool isOfThisNumber =
+        sent->crossed ? sounding == scenes.GetTitle(sent->scene)
+                      : api.image()[kBackupLibrary].GetRawValue(kSceneLibrary, kLibLast) == sent->scene;
+    if (sounding == sent->title || !isOfThisNumber) return;
     const auto name = [](const std::string& title) { return QString::fromStdString(title).trimmed(); };
     api.agreement().changeNotice().metAnother(
         QStringLiteral("it recalled \"%1\" instead of \"%2\"").arg(name(sounding), name(sent->title)));
+    if (!sent->crossed) return api.agreement().forgetShow(); // others are expected to be others, too
     const Agreement::Acting there(api.agreement(), Hand::There);
     api.mixOvertaken();
     api.recordsOvertaken(kSceneLibrary, kRecalled);
