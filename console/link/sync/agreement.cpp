@@ -291,9 +291,8 @@ void Agreement::show() {
     api.showNewestStep();
     // The console may never have heard of a recall here, and would store the mix from before.
     const auto recall = ledger.wanted(kSounding);
-    const bool isRecallLost =
-        (recall && recall->touch == Ledger::Wish::lost) || judging.hasToldAnotherScene();
-    const bool isUnsure = standing == Standing::Interrupted || isRecallLost;
+    const bool isUnsure = standing == Standing::Interrupted || since.missesMix ||
+                          (recall && recall->touch == Ledger::Wish::lost);
     const unsigned unsure = isUnsure && api.fullyOnline() ? Online::Unsure : 0u;
     api.showAgreement(unsure | (isApart()                                   ? Online::Apart
                                 : !api.fullyOnline() || !ledger.mixAgrees() ? 0u
@@ -475,6 +474,7 @@ void Agreement::recalled(const RecordNumber& live) {
     gather(); // so that the next answer proves that the console has heard of it
     if (acting == Hand::Here) api.heldTurns().wasRecalled(live);
     if (live == kMix) api.movingFaders().recalled(acting == Hand::Here);
+    if (live == kMix) missesMix(false);
     since.itsMixIsMeant |= live == kMix && api.fullyOnline();
     ledger.overtake(live);
     const CLibraryBase& scenes = *api.image().library(kSceneLibrary);

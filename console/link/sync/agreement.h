@@ -177,6 +177,8 @@ public:
         since.itsMixIsMeant = true;
         ledger.askForAll();
     }
+    // A recall got lost on its way here or there. The console's mix is another one, and still to come.
+    void missesMix(bool misses) { since.missesMix = misses; }
     void tellOfItsMix(bool isEmpty) {
         if (isApart()) since.itsMixIsMeant = isEmpty;
     }
@@ -275,6 +277,7 @@ private:
         std::optional<unsigned> missed; // something from the console, perhaps, after so many touches
         bool itsMixIsMeant = false;     // by one of the users, be it empty
         bool anyIsTaken = false;        // of that
+        bool missesMix = false;         // whose recall got lost
         Console console = Console::Unknown;
         bool explained = false;    // whatever the mix differs in
         bool fills = false;        // the console's counts, whoever it is, and the rest is still to come

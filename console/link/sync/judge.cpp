@@ -267,6 +267,7 @@ bool Judge::leaveDifferent(const SharedItem& item, std::vector<ValueDifference>&
 }
 
 void Judge::proveLive(const SharedItem& item, unsigned asked) {
+    if (item == SharedItem(kMix)) agreement.missesMix(false);
     for (const ParamAddress& each : ledger.wishesIn(item, asked))
         tellReplaced(each, ledger.wanted(each)->value);
     const bool wasInDoubt = agreement.isInDoubt();
@@ -338,6 +339,7 @@ void Judge::takeLive(const SharedItem& item, std::span<const ValueDifference> di
     agreement.tookTheirs();
     for (const Lost& each : lost) tellTakenBack(each);
     if (whole == SharedItem(kMix)) api.movingFaders().mixIsNews();
+    if (item == SharedItem(kMix)) agreement.missesMix(false);
     if (whole == SharedItem(kMix) && (toldAnotherScene || !found.touched)) askWhatSounds();
     if (item == SharedItem(kMix)) api.movingFaders().timesCame();
     const bool anotherSounds = std::ranges::count(differences, kSounding, &ValueDifference::address);
@@ -374,7 +376,9 @@ void Judge::missedRecall(Console from) {
     api.mixOvertaken();
     api.image().marks.replaced(Marks::ofEntries(kSceneLibrary), kLiveMark, kLiveMark);
     api.libraryLink().forgetUndo();
-    if (from != Console::Foreign) agreement.mayDiffer(kMix, Hand::There);
+    if (from == Console::Foreign) return;
+    agreement.missesMix(true);
+    agreement.mayDiffer(kMix, Hand::There);
 }
 
 void Judge::take(const SharedItem& item, std::span<const ValueDifference> differences) {

@@ -12,6 +12,7 @@ constexpr int kPause = 9, kPauseOfEntries = 30; // times as long as a comparison
 constexpr int kAtATime = 6;                     // comparisons for a pulse at most, on the fastest cable
 constexpr int kScenesFirst = 10;                // times as long as it takes the mix waits for scenes
 constexpr int kLongestRest = 50;                // times as long as a record takes it waits for hands to rest
+constexpr std::chrono::seconds kAmidCues{30};   // after one the next is soon to come
 // Faders that travel are elsewhere at each look. Whatever isn't there after so many never rests.
 constexpr int kLooksAtAFade = 20;
 
@@ -70,6 +71,7 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
     if (by == Hand::There) state.seenThere.reset(); // nobody here has seen what its user has made
     state.by = by;
     lastTouchAt = now;
+    if (by == Hand::Here && item == SharedItem(kSounding)) lastCueAt = now;
 }
 
 void Ledger::want(const ParamAddress& address, int value) {
@@ -526,7 +528,7 @@ std::optional<RecordNumber> Ledger::lastSceneOfBoth() const {
     std::optional<RecordNumber> last;
     if (!showDoubted) return last;
     for (const auto& [item, state] : items)
-        if (state.open && state.touchedAt <= showDoubted->at && wasOfBoth(item, state) &&
+        if (state.open && state.touchedAt <= *showDoubted && wasOfBoth(item, state) &&
             std::get<RecordNumber>(item).first == kMix.first)
             last = std::max(last, std::optional(std::get<RecordNumber>(item)));
     return last;
@@ -601,7 +603,7 @@ Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom, int sounding,
         const bool isLast = record && *record == last;
         const bool isInTurn = scenesFirst && isScene && state.open && (isLast || !isCommon(state.bond));
         // With one cue after the other it would never have its turn, and each would ask.
-        const bool isFirst = isLast && lastRecall() > showDoubted->from;
+        const bool isFirst = isLast && lastCueAt + kAmidCues > *showDoubted;
         const Rank rank = isFirst || (record && *record == recalledUnseen) ? Rank::Recalled
                           : isInTurn                                       ? Rank::Upcoming
                                                                            : rankOf(item, state);

@@ -149,7 +149,7 @@ public:
     // Whether the last scene that both had before a break was found equal since. Then this is the console of
     // this show, nobody has inserted or cut one there, and it has the other scenes as well.
     bool isShowProven() const { return !showDoubted; }
-    void doubtShow(Time now) { showDoubted = {newest, now}; }
+    void doubtShow(Time now) { showDoubted = now; }
     // One is another there, and its user may have moved others along: none that isn't proven is common now.
     void forgetShow();
     // What the console is known to hold under this number, be it another entry than here. Whatever is sent
@@ -274,11 +274,7 @@ private:
     std::optional<RecordNumber> recalledUnseen; // scene from which the mix was, on both sides
     bool sparedIsKnown = true;                  // by that recall
     std::optional<RecordNumber> alone;
-    struct Doubt {
-        unsigned from; // so many touches
-        Time at;
-    };
-    std::optional<Doubt> showDoubted;
+    std::optional<Time> showDoubted;
     unsigned newest = 0; // number
     struct Change {
         unsigned number = 0;
@@ -286,7 +282,7 @@ private:
     };
     std::map<SharedItem, Change> lastChanges; // also of what is open no more
     unsigned lastRecall() const;
-    Time lastTouchAt{};
+    Time lastTouchAt{}, lastCueAt{};
     Duration perByte{0};
     // Comparing anew begins after nine times as long as it took the last time, for entries later.
     Duration owed{0};
