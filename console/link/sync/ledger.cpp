@@ -71,7 +71,7 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
     if (by == Hand::There) state.seenThere.reset(); // nobody here has seen what its user has made
     state.by = by;
     lastTouchAt = now;
-    if (by == Hand::Here && item == SharedItem(kSounding)) lastCueAt = now;
+    if (by == Hand::Here) (item == SharedItem(kSounding) ? lastCueAt : lastTurnAt) = now;
 }
 
 void Ledger::want(const ParamAddress& address, int value) {
@@ -534,6 +534,13 @@ std::optional<RecordNumber> Ledger::lastSceneOfBoth() const {
     return last;
 }
 
+// The last scene would never have its turn then, and each cue would ask. But whoever turns something is
+// answered before that.
+bool Ledger::isAmidCues() const {
+    const bool isMixing = lastTurnAt > *showDoubted;
+    return lastCueAt > *showDoubted || (lastCueAt + kAmidCues > *showDoubted && !isMixing);
+}
+
 Ledger::Time Ledger::dueOf(const SharedItem& item, const State& state) const {
     const Duration takes = perByte * state.bytes;
     const auto betweenLooks = std::max<Duration>(times.handsRest, takes) * std::max(state.looks - 2, 0);
@@ -602,8 +609,7 @@ Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom, int sounding,
         const bool isScene = record && record->first == kMix.first && *record != kMix;
         const bool isLast = record && *record == last;
         const bool isInTurn = scenesFirst && isScene && state.open && (isLast || !isCommon(state.bond));
-        // With one cue after the other it would never have its turn, and each would ask.
-        const bool isFirst = isLast && lastCueAt + kAmidCues > *showDoubted;
+        const bool isFirst = isLast && isAmidCues();
         const Rank rank = isFirst || (record && *record == recalledUnseen) ? Rank::Recalled
                           : isInTurn                                       ? Rank::Upcoming
                                                                            : rankOf(item, state);
