@@ -35,13 +35,20 @@ struct EqCurveTest : ::testing::Test {
         constexpr EqAxes axes{191, 89};
         return {axes.FreqMemToXPos(frequency * 2), axes.GainMemToYPos(gain * 10)};
     }
+    // So many ms after it was told of last.
+    void mouse(QEvent::Type type, QPoint at, int later = 300) {
+        const bool isMove = type == QEvent::MouseMove, isRelease = type == QEvent::MouseButtonRelease;
+        QMouseEvent event(type, at, curve.mapToGlobal(at), isMove ? Qt::NoButton : Qt::LeftButton,
+                          isRelease ? Qt::NoButton : Qt::LeftButton, {});
+        event.setTimestamp(now += quint64(later));
+        QCoreApplication::sendEvent(&curve, &event);
+    }
     // The values that a drag writes, without the number of the channel.
     std::map<std::pair<int, int>, int> drag(QPoint from, QPoint to) {
         memory.writes.clear();
-        QTest::mousePress(&curve, Qt::LeftButton, {}, from);
-        QMouseEvent move(QEvent::MouseMove, to, curve.mapToGlobal(to), Qt::NoButton, Qt::LeftButton, {});
-        QCoreApplication::sendEvent(&curve, &move);
-        QTest::mouseRelease(&curve, Qt::LeftButton, {}, to);
+        mouse(QEvent::MouseButtonPress, from);
+        mouse(QEvent::MouseMove, to);
+        mouse(QEvent::MouseButtonRelease, to);
         std::map<std::pair<int, int>, int> written;
         for (const auto& write : memory.writes)
             written[{int(write.key >> 22), int(write.key >> 11 & 2047)}] = write.value;
@@ -50,6 +57,7 @@ struct EqCurveTest : ::testing::Test {
 
     ControlMemory memory;
     CEqCurve curve;
+    quint64 now = 0;
 };
 
 using Written = std::map<std::pair<int, int>, int>;
@@ -63,6 +71,13 @@ TEST_F(EqCurveTest, DragsFrequencyAndGain) {
     EXPECT_EQ(drag(at(20, 0), {-50, -50}), (Written{{{inputEq, 9}, 4}, {{inputEq, 10}, 180}}));
     EXPECT_EQ(drag(at(95, 0), {500, 500}), (Written{{{inputEq, 21}, 124}, {{inputEq, 22}, -180}}));
     EXPECT_EQ(drag({60, 10}, {100, 40}), Written()) << "too far from every handle";
+
+    bind(inputEq);
+    const QPoint above = at(45, 0) - QPoint(0, 5);
+    mouse(QEvent::MouseButtonPress, at(45, 0));
+    mouse(QEvent::MouseMove, above, 50);
+    mouse(QEvent::MouseButtonRelease, above);
+    EXPECT_NEAR(memory.MAPI_getValue(inputEq, 14, 2, 0, nullptr), 28, 1) << "a short pull, and a rest";
 }
 
 TEST_F(EqCurveTest, KnowsWhichBandsHaveAGain) {
@@ -82,15 +97,12 @@ TEST_F(EqCurveTest, KnowsWhichBandsHaveAGain) {
 
 // The band howled, and the console's user has turned it down.
 TEST_F(EqCurveTest, ABandThatIsHeldGoesOnFromWhereTheConsoleHasPutIt) {
-    const auto move = [this](QPoint to) {
-        QMouseEvent event(QEvent::MouseMove, to, curve.mapToGlobal(to), Qt::NoButton, Qt::LeftButton, {});
-        QCoreApplication::sendEvent(&curve, &event);
-    };
+    const auto move = [this](QPoint to) { mouse(QEvent::MouseMove, to); };
     const auto gain = [this] { return memory.MAPI_getValue(inputEq, 14, 2, 0, nullptr); };
     for (const int moves : {0, 1}) {
         bind(inputEq);
         QPoint hand = at(45, 0);
-        QTest::mousePress(&curve, Qt::LeftButton, {}, hand);
+        mouse(QEvent::MouseButtonPress, hand);
         if (moves) move(hand = at(45, 100));
         store(inputEq, 14, -150); // it may have yet to be shown
         if (moves) curve.process(nullptr, MemOperation::Refresh, 0);
@@ -99,7 +111,7 @@ TEST_F(EqCurveTest, ABandThatIsHeldGoesOnFromWhereTheConsoleHasPutIt) {
         EXPECT_NEAR(memory.MAPI_getValue(inputEq, 13, 2, 0, nullptr), 47, 1);
         move(hand -= QPoint(0, 5));
         EXPECT_NEAR(gain(), -122, 5);
-        QTest::mouseRelease(&curve, Qt::LeftButton, {}, hand);
+        mouse(QEvent::MouseButtonRelease, hand);
         EXPECT_NEAR(gain(), -122, 5);
     }
 }
@@ -107,9 +119,45 @@ TEST_F(EqCurveTest, ABandThatIsHeldGoesOnFromWhereTheConsoleHasPutIt) {
 TEST_F(EqCurveTest, TakesTheNearestBandFromAnywhereWhenSmall) {
     curve.setMustCatchHandle(true);
     bind(inputEq, {{4, 2}});
-    memory.refusingSteps = true; // it comes to the mouse from wherever it is
     EXPECT_EQ(drag({190, 0}, {500, -50}), (Written{{{inputEq, 17}, 124}, {{inputEq, 18}, 180}}));
-    EXPECT_EQ(drag({190, 0}, {189, 1}), Written()) << "a click by an unsteady hand";
+}
+
+// On a strip, a pixel is more than a decibel.
+TEST_F(EqCurveTest, AClickMovesNoBandAndAPullOnAStripGoesOnFromItsLevel) {
+    struct Move {
+        int later; // ms
+        QPoint way;
+    };
+    const struct {
+        const char* hand;
+        std::vector<Move> moves;
+        int pixels; // that the band goes up
+    } cases[] = {
+        {"jerks", {{60, {0, 3}}, {30, {2, 4}}}, 0},
+        {"jerks and comes back", {{60, {-3, -3}}, {40, {0, 0}}, {200, {0, 0}}}, 0},
+        {"is tired", {{400, {1, -1}}}, 0},
+        {"pulls slowly", {{300, {0, -2}}, {30, {0, -3}}, {30, {0, -4}}}, 2},
+        {"pulls after a jerk", {{60, {0, 4}}, {300, {0, 3}}}, 1},
+        {"pulls far", {{20, {0, -5}}, {20, {0, -9}}}, 4},
+    };
+    constexpr int frequency = 45, gain = 60;
+    for (const bool isStrip : {true, false})
+        for (const auto& [hand, moves, pixels] : cases)
+            for (const auto press : {QEvent::MouseButtonPress, QEvent::MouseButtonDblClick}) {
+                if (!isStrip && pixels) continue; // there the band comes to the mouse
+                SCOPED_TRACE(std::string(hand) + (isStrip ? "" : " in the large one"));
+                curve.resize(isStrip ? QSize(36, 31) : QSize(191, 89));
+                curve.setMustCatchHandle(isStrip);
+                bind(inputEq, {{14, gain}});
+                const QPoint at = isStrip ? QPoint(12, 0) : this->at(frequency, gain) + QPoint(4, 4);
+                mouse(press, at);
+                for (const auto& [later, way] : moves) mouse(QEvent::MouseMove, at + way, later);
+                mouse(QEvent::MouseButtonRelease, at + moves.back().way, 20);
+                EXPECT_NEAR(memory.MAPI_getValue(inputEq, 14, 2, 0, nullptr), gain + pixels * 500 / 30,
+                            pixels);
+                EXPECT_EQ(memory.MAPI_getValue(inputEq, 13, 2, 0, nullptr), frequency);
+                EXPECT_EQ(memory.writes.empty(), !pixels);
+            }
 }
 
 TEST_F(EqCurveTest, PaintsOnceForManyChanges) {

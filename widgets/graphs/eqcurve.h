@@ -1,5 +1,6 @@
 #pragma once
 
+#include "widgets/controls/click.h"
 #include "widgets/controls/memorycontrol.h"
 #include "widgets/controls/paintwith.h"
 #include "widgets/graphs/eqaxes.h"
@@ -51,7 +52,7 @@ protected:
     void paintEvent(QPaintEvent*) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
-    void mouseReleaseEvent(QMouseEvent*) override { m_mouse = Mouse::Idle; }
+    void mouseReleaseEvent(QMouseEvent* event) override;
 
 private:
     enum class Mouse { Idle, Pressed, Dragging };
@@ -74,6 +75,7 @@ private:
 
     std::vector<Handle> handles() const;
     std::optional<int> handleAt(QPoint point) const;
+    void hold(QPointF hand);
     Setting settingAt(QPointF point) const;
     void drawCurve(QPainter& painter) const;
     void drawHandle(QPainter& painter, const Handle& handle) const;
@@ -85,7 +87,7 @@ private:
     int m_handleRows = 1;
     bool m_mustCatch = false;
     Mouse m_mouse = Mouse::Idle;
-    QPoint m_pressed;
+    Click m_click;  // while the mouse is pressed
     Setting m_grip; // how far the band is from what the mouse points at
     std::optional<int> m_caught;
 };
