@@ -71,13 +71,6 @@ TEST_F(EqCurveTest, DragsFrequencyAndGain) {
     EXPECT_EQ(drag(at(20, 0), {-50, -50}), (Written{{{inputEq, 9}, 4}, {{inputEq, 10}, 180}}));
     EXPECT_EQ(drag(at(95, 0), {500, 500}), (Written{{{inputEq, 21}, 124}, {{inputEq, 22}, -180}}));
     EXPECT_EQ(drag({60, 10}, {100, 40}), Written()) << "too far from every handle";
-
-    bind(inputEq);
-    const QPoint above = at(45, 0) - QPoint(0, 5);
-    mouse(QEvent::MouseButtonPress, at(45, 0));
-    mouse(QEvent::MouseMove, above, 50);
-    mouse(QEvent::MouseButtonRelease, above);
-    EXPECT_NEAR(memory.MAPI_getValue(inputEq, 14, 2, 0, nullptr), 28, 1) << "a short pull, and a rest";
 }
 
 TEST_F(EqCurveTest, KnowsWhichBandsHaveAGain) {
@@ -119,11 +112,12 @@ TEST_F(EqCurveTest, ABandThatIsHeldGoesOnFromWhereTheConsoleHasPutIt) {
 TEST_F(EqCurveTest, TakesTheNearestBandFromAnywhereWhenSmall) {
     curve.setMustCatchHandle(true);
     bind(inputEq, {{4, 2}});
+    memory.refusingSteps = true; // it comes to the mouse from wherever it is
     EXPECT_EQ(drag({190, 0}, {500, -50}), (Written{{{inputEq, 17}, 124}, {{inputEq, 18}, 180}}));
+    EXPECT_EQ(drag({190, 0}, {189, 1}), Written()) << "a click by an unsteady hand";
 }
 
-// On a strip, a pixel is more than a decibel.
-TEST_F(EqCurveTest, AClickMovesNoBandAndAPullOnAStripGoesOnFromItsLevel) {
+TEST_F(EqCurveTest, AClickMovesNoBand) {
     struct Move {
         int later; // ms
         QPoint way;
@@ -131,32 +125,26 @@ TEST_F(EqCurveTest, AClickMovesNoBandAndAPullOnAStripGoesOnFromItsLevel) {
     const struct {
         const char* hand;
         std::vector<Move> moves;
-        int pixels; // that the band goes up
+        bool isPull = false;
     } cases[] = {
-        {"jerks", {{60, {0, 3}}, {30, {2, 4}}}, 0},
-        {"jerks and comes back", {{60, {-3, -3}}, {40, {0, 0}}, {200, {0, 0}}}, 0},
-        {"is tired", {{400, {1, -1}}}, 0},
-        {"pulls slowly", {{300, {0, -2}}, {30, {0, -3}}, {30, {0, -4}}}, 2},
-        {"pulls after a jerk", {{60, {0, 4}}, {300, {0, 3}}}, 1},
-        {"pulls far", {{20, {0, -5}}, {20, {0, -9}}}, 4},
+        {"jerks", {{60, {0, 3}}, {30, {2, 4}}}},
+        {"jerks and comes back", {{60, {-3, -3}}, {40, {0, 0}}, {200, {0, 0}}}},
+        {"is tired", {{400, {1, -1}}}},
+        {"pulls slowly", {{300, {0, -2}}, {30, {0, -3}}, {30, {0, -4}}}, true},
+        {"pulls far", {{20, {0, -5}}, {20, {0, -9}}}, true},
     };
-    constexpr int frequency = 45, gain = 60;
     for (const bool isStrip : {true, false})
-        for (const auto& [hand, moves, pixels] : cases)
+        for (const auto& [hand, moves, isPull] : cases)
             for (const auto press : {QEvent::MouseButtonPress, QEvent::MouseButtonDblClick}) {
-                if (!isStrip && pixels) continue; // there the band comes to the mouse
                 SCOPED_TRACE(std::string(hand) + (isStrip ? "" : " in the large one"));
                 curve.resize(isStrip ? QSize(36, 31) : QSize(191, 89));
                 curve.setMustCatchHandle(isStrip);
-                bind(inputEq, {{14, gain}});
-                const QPoint at = isStrip ? QPoint(12, 0) : this->at(frequency, gain) + QPoint(4, 4);
+                bind(inputEq);
+                const QPoint at = isStrip ? QPoint(12, 12) : this->at(45, 0) + QPoint(4, 4);
                 mouse(press, at);
                 for (const auto& [later, way] : moves) mouse(QEvent::MouseMove, at + way, later);
                 mouse(QEvent::MouseButtonRelease, at + moves.back().way, 20);
-                EXPECT_NEAR(memory.MAPI_getValue(inputEq, 14, 2, 0, nullptr), gain + pixels * 500 / 30,
-                            pixels);
-                EXPECT_EQ(memory.MAPI_getValue(inputEq, 13, 2, 0, nullptr), frequency);
-                EXPECT_EQ(memory.writes.empty(), !pixels);
+                EXPECT_EQ(!memory.writes.empty(), isPull);
             }
 }
 

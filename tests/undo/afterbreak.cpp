@@ -10,6 +10,7 @@
 #include "widgets/controls/compositeaux.h"
 #include "widgets/controls/grid/grid.h"
 #include "widgets/controls/popup.h"
+#include "widgets/graphs/eqcurve.h"
 
 namespace {
 
@@ -109,11 +110,13 @@ private:
         const std::string name = nameOf(at);
         return !changesOthers(at) && !name.starts_with("kPatch") && name.find("Mask") == name.npos;
     }
-    // Keys and popups are pressed, and sends come to the mouse.
+    // Keys and popups are pressed, and what has no handle comes to the mouse.
     static bool isTurn(const QWidget& control, const Hands::Way& way) {
         const QString name = way.name;
-        const bool hasHandle =
-            !qobject_cast<const QAbstractButton*>(&control) && !qobject_cast<const CCompositeAux*>(&control);
+        constexpr int smallCurve = 100;
+        const bool hasHandle = !qobject_cast<const QAbstractButton*>(&control) &&
+                               !qobject_cast<const CCompositeAux*>(&control) &&
+                               !(qobject_cast<const CEqCurve*>(&control) && control.width() < smallCurve);
         return name.contains("arrow") || name.contains("wheel") || (name == "dragged" && hasHandle);
     }
     int within(const ParamAddress& at, int value) {

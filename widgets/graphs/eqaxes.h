@@ -20,7 +20,9 @@ struct EqAxes {
         return height / 2 - int(double(std::clamp(gain, -gainRange, gainRange)) * (height - 1) / 5000);
     }
 
-    // The other way round, also beyond what can be set.
-    constexpr int XPosToFreqMem(int x) const { return int(255. / (width - 1) * (x - 1)); }
-    constexpr int YPosToGainMem(int y) const { return int(5000. / (height - 1) * (height / 2 - y)); }
+    // The other way round, within what can be set.
+    constexpr int XPosToFreqMem(int x) const { return settableFrequency(int(255. / (width - 1) * (x - 1))); }
+    constexpr int YPosToGainMem(int y) const {
+        return settableGain(int(5000. / (height - 1) * (height / 2 - y)));
+    }
 };

@@ -181,34 +181,19 @@ void CEqCurve::mousePressEvent(QMouseEvent* event) {
     m_click = {event->globalPosition(), qint64(event->timestamp())};
     const QPoint point = event->position().toPoint();
     m_caught = handleAt(point);
-    hold(point);
+    m_grip = {}; // the band comes to the mouse, from wherever a small curve has caught it
+    takeHold(point, m_mustCatch ? UserAct::Jump : UserAct::Turn);
     // The console's knobs follow to the bank that the band belongs to.
     if (m_caught && isBound() && (element == kMixEQ || element == kStereoEQ))
         setValueAt(*memAPI, {kBackupKeySelect, 0, kKeySelectEQUpper}, *m_caught >= 4);
 }
 
-// The band comes to the mouse, which has its handle. A small curve has caught it from anywhere: there it goes
-// on from where it is.
-void CEqCurve::hold(QPointF hand) {
-    m_grip = {};
-    takeHold(hand);
-    if (m_mustCatch && isBound()) grip(hand);
-}
-
 void CEqCurve::mouseMoveEvent(QMouseEvent* event) {
     if (m_mouse == Mouse::Idle || !m_caught || !hasCurve() || !isBound()) return;
-    const QPoint point = event->position().toPoint();
-    if (m_mouse == Mouse::Pressed && !m_click.isPull(*event)) {
-        if (m_mustCatch) hold(point); // or the band would leap by some decibels once the hand pulls
-        return;
-    }
+    // A click isn't meant to bring the band to the mouse. On a strip, a pixel is more than a decibel.
+    if (m_mouse == Mouse::Pressed && !m_click.isPull(*event)) return;
     m_mouse = Mouse::Dragging;
-    drag(point);
-}
-
-void CEqCurve::mouseReleaseEvent(QMouseEvent* event) {
-    if (m_mouse == Mouse::Pressed) mouseMoveEvent(event); // a short pull may have ended at rest
-    m_mouse = Mouse::Idle;
+    drag(event->position().toPoint());
 }
 
 // The frequency, and behind it the gain if the band has one.

@@ -52,7 +52,7 @@ protected:
     void paintEvent(QPaintEvent*) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
-    void mouseReleaseEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent*) override { m_mouse = Mouse::Idle; }
 
 private:
     enum class Mouse { Idle, Pressed, Dragging };
@@ -75,7 +75,6 @@ private:
 
     std::vector<Handle> handles() const;
     std::optional<int> handleAt(QPoint point) const;
-    void hold(QPointF hand);
     Setting settingAt(QPointF point) const;
     void drawCurve(QPainter& painter) const;
     void drawHandle(QPainter& painter, const Handle& handle) const;
