@@ -554,6 +554,12 @@ bool Agreement::isCommonForRecall(const RecordNumber& entry) const {
                             : bond == Bond::Before && ledger.isShowProven();
 }
 
+void Agreement::metAnotherScene() {
+    ledger.forgetShow();
+    missesMix(true);
+    mayDiffer(kMix, Hand::There);
+}
+
 bool Agreement::isMissingThere(const RecordNumber& entry) const {
     return ledger.bondOf(entry) == Bond::OnlyHere;
 }

@@ -139,7 +139,10 @@ public:
     bool isCommon(const RecordNumber& entry) const;
     // Or had the same before a break, and this is the console of this show. RECALL needn't know more.
     bool isCommonForRecall(const RecordNumber& entry) const;
-    void forgetShow() { ledger.forgetShow(); }
+    // Whether it was compared since anything may have been missed.
+    bool isCompared(const RecordNumber& entry) const { return !ledger.isOpen(entry); }
+    // The console has recalled another scene than the one that has this number here.
+    void metAnotherScene();
     bool isMissingThere(const RecordNumber& entry) const;
     // The title of another entry that it is known to hold, empty until that has been seen.
     std::optional<std::string> titleThere(const RecordNumber& entry) const;

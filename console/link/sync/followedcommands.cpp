@@ -192,7 +192,7 @@ void LibraryLink::currentTitleCame() {
     const auto name = [](const std::string& title) { return QString::fromStdString(title).trimmed(); };
     api.agreement().changeNotice().metAnother(
         QStringLiteral("it recalled \"%1\" instead of \"%2\"").arg(name(sounding), name(sent->title)));
-    if (!sent->crossed) return api.agreement().forgetShow(); // others are expected to be others, too
+    if (!sent->crossed) return api.agreement().metAnotherScene();
     const Agreement::Acting there(api.agreement(), Hand::There);
     api.mixOvertaken();
     api.recordsOvertaken(kSceneLibrary, kRecalled);

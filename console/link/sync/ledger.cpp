@@ -159,7 +159,7 @@ void Ledger::doubtEntries(const RecordNumber& strange, Time now) {
 
 void Ledger::forgetShow() {
     for (auto& [item, state] : items)
-        if (state.bond == Bond::Before) state.bond = Bond::Unknown;
+        if (state.open && state.touchedAt == Time() && wasOfBoth(item, state)) state.bond = Bond::Unknown;
 }
 
 void Ledger::openAll(Time now) {

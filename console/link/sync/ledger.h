@@ -150,7 +150,8 @@ public:
     // this show, nobody has inserted or cut one there, and it has the other scenes as well.
     bool isShowProven() const { return !showDoubted; }
     void doubtShow(Time now) { showDoubted = now; }
-    // One is another there, and its user may have moved others along: none that isn't proven is common now.
+    // One is another there, and its user may have moved others along. None is common that was only taken for
+    // the same since something got lost.
     void forgetShow();
     // What the console is known to hold under this number, be it another entry than here. Whatever is sent
     // there may replace that, but nothing that its user has made since.

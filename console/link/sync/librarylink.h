@@ -211,7 +211,7 @@ private:
         int scene;
         LiveRecord live;
         std::string title;
-        bool unseen = false;  // since a break, but taken for the one here
+        bool unseen = false;  // since something got lost, but taken for the one here
         bool crossed = false; // the console's user was moving scenes meanwhile
     };
     std::optional<RecallSent> recallSent;
