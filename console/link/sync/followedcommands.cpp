@@ -104,6 +104,9 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     const auto row = std::ranges::find(commands, name, &Command::name);
     if (row == std::end(commands)) return false;
     const int kind = block->kind;
+    // Also if it can't be repeated here, it has ended the edit of the title.
+    if (row->about == Command::Target && kind >= 0)
+        api.agreement().learn(paramAddress(kBackupLibrary, kLibEditTitleFlag, kind), 0);
     if (row->recalls && kind >= 0) {
         api.mixOvertaken();
         api.recordsOvertaken(kind, kRecalled);
