@@ -202,6 +202,13 @@ void LibraryLink::currentTitleCame() {
     followRecall({.library = &scenes, .kind = kSceneLibrary, .entry = sent->scene, .live = sent->live});
 }
 
+void LibraryLink::askForCurrentTitle() {
+    std::vector<ParamAddress> parts;
+    for (int part = kTitle1; part <= kTitle4; ++part)
+        parts.push_back(paramAddress(kBackupLibraryTitle, part, kSceneLibrary));
+    api.agreement().compare(parts);
+}
+
 void LibraryLink::followClear(const Heard& h) {
     const EntryRange cleared = oneEntry(h.kind, h.entry);
     const bool isScene = h.kind == kSceneLibrary;

@@ -134,6 +134,7 @@ void LibraryLink::recalled(const MemEventRecord& event) {
         api.agreement().part(nameOf(RecordNumber{library, entry}) + " was recalled without the console");
     api.agreement().recalled(recordOf(library, live));
     if (ours) hearOfRecall(library, entry, live);
+    if (ours && library == kSceneLibrary && recallSent->unseen) askForCurrentTitle();
     api.document().emitLibRecalled(library, entry, channel);
     api.document().markChanged();
     if (ours && library == kSceneLibrary) api.mixOvertaken(library);

@@ -139,6 +139,7 @@ private:
     void noteCopy(int scene);
     void hearOfRecall(int library, int entry, LiveRecord live, bool isDoneHere = true);
     void doubtCurrentEntry(int library);
+    void askForCurrentTitle(); // ahead of the mix, with which it may come late
     // Repeats what the console's user has done to these entries. `act` does the same here, and returns a code
     // of the memory.
     void followEntries(int kind, EntryRange entries, const std::function<int()>& act,
