@@ -281,6 +281,9 @@ LiveDifference Judge::whatIsKnownOf(const SharedItem& item, std::span<const Valu
                                     int times) {
     const auto isOurs = [&](const ValueDifference& each) { return isLostThere(item, each); };
     const bool isSingle = std::holds_alternative<ParamAddress>(item);
+    // It is to tell at once whether a recall has met another scene. Whose mix it is can wait for that.
+    const bool isTitleAwaited =
+        isSingle && isLiveTitle(differences.front().address) && api.libraryLink().awaitsCurrentTitle();
     const bool expected = isExpected(item, differences);
     // Be it judged now, or once the console has told who it is. After a break all is compared anyway.
     if (!expected && agreement.stands() != Standing::Interrupted) ledger.suspect();
@@ -289,7 +292,8 @@ LiveDifference Judge::whatIsKnownOf(const SharedItem& item, std::span<const Valu
             .single = isSingle,
             .times = times,
             .recall = (toldAnotherScene && !isSingle) ||
-                      std::ranges::any_of(differences, tellsWhatSounds, &ValueDifference::address),
+                      (!isTitleAwaited &&
+                       std::ranges::any_of(differences, tellsWhatSounds, &ValueDifference::address)),
             .explained = agreement.isExplained(),
             .touched = expected,
             .moreFollows = agreement.awaitsRest(),

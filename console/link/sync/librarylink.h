@@ -84,7 +84,9 @@ public:
     // The console has told a part of the title that its next store takes. Here that may count as an answer
     // which has yet to be judged.
     void titleTold(const ParamAddress& part, std::int32_t theirs);
-    // The title of the scene that sounds at the console has come.
+    // The title of the scene that sounds at the console has come. It is awaited after a recall of one that
+    // wasn't compared since something got lost.
+    bool awaitsCurrentTitle() const { return recallSent && recallSent->unseen; }
     void currentTitleCame();
     // Both sides have the same mix, but for faders that travel.
     void mixIsProven();
