@@ -413,7 +413,7 @@ QString AskUser2Sync::consequence() const {
         told << "The console still lacks most of the mix here.";
     else if (there.hasMix && !isLinked(*memory()))
         told << "There is a mix at the console.";
-    else if (!there.hasMix && consoleAnswers(*memory()) &&
+    else if (!there.hasMix && !okRests && consoleAnswers(*memory()) &&
              memory()->MAPI_qself()->property("mixIsLost").toBool())
         told << "Looking whether it has its mix back.";
     told << (sends ? QString("What is heard changes to %1 at once.").arg(nameHere())
