@@ -64,7 +64,7 @@ void Agreement::happened(LinkEvent event, const QString& why) {
         if (ownerOf(each) == Owner::Both && valueHere(each) != ledger.wanted(each)->value)
             changes.lost("of " + nameOf(each));
     judging.tellGone(true);
-    lostItsMix = lostItsMix && why == reason; // such as after a transfer that was refused
+    lostItsMix = lostItsMix && why == reason; // which is told again after a refused transfer
     if (!why.isEmpty()) reason = why;
     stand(next, reason);
     startAnew(true);
