@@ -37,8 +37,8 @@ std::optional<LibraryEntries> entriesThere(CorvanIMemAPI& api, std::stop_token s
     return all;
 }
 
-// Short records tell first, and mostly at once. But a console that has lost its mix has none again with the
-// first fader that somebody moves there, so all of that is read.
+// Short records tell first, and mostly at once. But once the console has lost its mix, a fader that somebody
+// has moved there since doesn't bring it back, so the whole mix is read.
 ConsoleContents mixThere(CorvanIMemAPI& api, std::stop_token stop) {
     const auto readHere = [&](const RecordNumber& part) {
         const ApiLocker lock(api.mutex());
