@@ -64,6 +64,7 @@ void Agreement::happened(LinkEvent event, const QString& why) {
         if (ownerOf(each) == Owner::Both && valueHere(each) != ledger.wanted(each)->value)
             changes.lost("of " + nameOf(each));
     judging.tellGone(true);
+    lostItsMix = lostItsMix && why == reason; // which is told again after a refused transfer
     if (!why.isEmpty()) reason = why;
     stand(next, reason);
     startAnew(true);
@@ -206,6 +207,11 @@ bool Agreement::mayHaveLostItsMix() const {
     const bool wasInterrupted = standing == Standing::Interrupted || since.portWasGone ||
                                 (standing == Standing::Blank && since.missed);
     return wasInterrupted && !since.itsMixIsMeant && ledger.isOpen(kMix);
+}
+
+bool Agreement::hasLostItsMix() const {
+    const ApiLocker lock(api.mutex());
+    return isApart() && lostItsMix;
 }
 
 // The file may hold what was here until now, also if that was saved since the break. Later it won't.

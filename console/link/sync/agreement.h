@@ -185,6 +185,10 @@ public:
     void tellOfItsMix(bool isEmpty) {
         if (isApart()) since.itsMixIsMeant = isEmpty;
     }
+    // Whether they have parted because the console came back without its mix. Then one setting there makes no
+    // mix that is worth more than the one here.
+    void cameWithoutItsMix() { lostItsMix = true; }
+    bool hasLostItsMix() const;
     bool wasChangedSince(const ParamAddress& value) const {
         return since.missed && ledger.isOvertaken(value, *since.missed);
     }
@@ -273,7 +277,8 @@ private:
     // Under the API lock
     Ledger ledger;
     Standing standing = Standing::Blank;
-    QString reason; // for which they are apart
+    QString reason;          // for which they are apart
+    bool lostItsMix = false; // the console, which is that reason
     Hand acting = Hand::Here;
     const Transfer* transfer = nullptr; // that runs
     struct SinceMixWasProven {

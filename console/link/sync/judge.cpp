@@ -206,6 +206,7 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
                            .arg(beganAnew      ? "at scene 000, perhaps empty"
                                 : isEmptyThere ? "empty"
                                                : "without most of this mix"));
+        agreement.cameWithoutItsMix();
         return agreement.tellOfItsMix(true);
     }
 
