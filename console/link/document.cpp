@@ -127,8 +127,9 @@ QString CorvanIMemAPIQObject::notice() const {
     std::ranges::sort(ofActs, std::greater());
     for (const auto& [at, text] : ofActs)
         if (!text.isEmpty()) return text;
-    const QString lacks = during(2, lacking);
-    return lacks.isEmpty() ? during(3, olderKept) : lacks;
+    for (const Told* const told : {&lacking, &newerThere})
+        if (const QString text = during(2, *told); !text.isEmpty()) return text;
+    return during(3, olderKept);
 }
 
 void CorvanIMemAPIQObject::olderFileKept(const QString& name) {
@@ -161,7 +162,10 @@ void CorvanIMemAPIQObject::actDone(const ParamAddress& setting) {
     staying.forget([&](const Notices::About& about) { return about == Notices::About(setting); });
 }
 
-void CorvanIMemAPIQObject::tellLacking(const QString& what) { lacking = {what, Clock::now()}; }
+void CorvanIMemAPIQObject::tellLacking(const QString& what) {
+    lacking = {what, Clock::now()};
+    newerThere = {};
+}
 
 // The console has said which model it is. This is told under the API lock, where no window may be opened.
 void CorvanIMemAPIQObject::doModelNameChange(int) {
@@ -212,7 +216,12 @@ Result CorvanIMemAPIQObject::DSL_saveToStream(QDataStream& stream, int format) {
         awaited = {stillToCome(), Clock::now()};
         if (!awaited.text.isEmpty()) markChanged();
     }
-    return files.save(stream, format);
+    const Result result = files.save(stream, format);
+    const ApiLocker lock(api.mutex());
+    const auto newer = api.agreement().newerThere();
+    newerThere = {newer.empty() ? QString() : "The file lacks the console's newer " + namesOf(newer),
+                  Clock::now()};
+    return result;
 }
 
 QString CorvanIMemAPIQObject::stillToCome() const {
@@ -283,7 +292,7 @@ void CorvanIMemAPIQObject::DSL_clearDocument(int format) {
     forgetFile();
     {
         const ApiLocker lock(api.mutex());
-        awaited = {};
+        awaited = newerThere = {};
     }
     if (services && format == SessionFiles::ConsoleFile) services->CS_restoreEditorWindows(false);
 }

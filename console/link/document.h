@@ -127,5 +127,5 @@ private:
     // Under the lock
     Told leftOut;
     Notices staying;
-    Told awaited, lacking, olderKept; // about files
+    Told awaited, lacking, newerThere, olderKept; // about files
 };
