@@ -127,8 +127,13 @@ QString CorvanIMemAPIQObject::notice() const {
     std::ranges::sort(ofActs, std::greater());
     for (const auto& [at, text] : ofActs)
         if (!text.isEmpty()) return text;
-    for (const Told* const told : {&lacking, &newerThere})
-        if (const QString text = during(2, *told); !text.isEmpty()) return text;
+    // Some may have been found to be the same since the save.
+    std::set<SharedItem> newer = api.agreement().newerThere();
+    std::erase_if(newer, [this](const SharedItem& each) { return !newerThere.contains(each); });
+    const QString lacksNewer =
+        newer.empty() ? QString() : "The file lacks the console's newer " + namesOf(newer);
+    for (const QString& text : {during(2, lacking), during(2, {lacksNewer, savedAt})})
+        if (!text.isEmpty()) return text;
     return during(3, olderKept);
 }
 
@@ -162,10 +167,7 @@ void CorvanIMemAPIQObject::actDone(const ParamAddress& setting) {
     staying.forget([&](const Notices::About& about) { return about == Notices::About(setting); });
 }
 
-void CorvanIMemAPIQObject::tellLacking(const QString& what) {
-    lacking = {what, Clock::now()};
-    newerThere = {};
-}
+void CorvanIMemAPIQObject::tellLacking(const QString& what) { lacking = {what, Clock::now()}; }
 
 // The console has said which model it is. This is told under the API lock, where no window may be opened.
 void CorvanIMemAPIQObject::doModelNameChange(int) {
@@ -218,9 +220,8 @@ Result CorvanIMemAPIQObject::DSL_saveToStream(QDataStream& stream, int format) {
     }
     const Result result = files.save(stream, format);
     const ApiLocker lock(api.mutex());
-    const auto newer = api.agreement().newerThere();
-    newerThere = {newer.empty() ? QString() : "The file lacks the console's newer " + namesOf(newer),
-                  Clock::now()};
+    newerThere = api.agreement().newerThere();
+    savedAt = Clock::now();
     return result;
 }
 
@@ -292,7 +293,7 @@ void CorvanIMemAPIQObject::DSL_clearDocument(int format) {
     forgetFile();
     {
         const ApiLocker lock(api.mutex());
-        awaited = newerThere = {};
+        awaited = {};
     }
     if (services && format == SessionFiles::ConsoleFile) services->CS_restoreEditorWindows(false);
 }

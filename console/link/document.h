@@ -127,5 +127,7 @@ private:
     // Under the lock
     Told leftOut;
     Notices staying;
-    Told awaited, lacking, newerThere, olderKept; // about files
+    Told awaited, lacking, olderKept; // about files
+    std::set<SharedItem> newerThere;  // than in the file
+    std::chrono::steady_clock::time_point savedAt{};
 };

@@ -712,6 +712,7 @@ TEST(StoredScenes, EachSaveNamesWhatOnlyTheConsoleHasSinceABreak) {
         return [=](Evening& d) { d.storeThere(number, level); };
     };
     const std::string second = "The file lacks the console's newer Scene 2";
+    const std::string third = "The file lacks the console's newer Scene 3";
     const struct {
         const char* what;
         std::vector<std::function<void(Evening&)>> acts;
@@ -726,6 +727,7 @@ TEST(StoredScenes, EachSaveNamesWhatOnlyTheConsoleHasSinceABreak) {
         {"of what was stored", {stores(2, 222), says("LibClr__", 2)}, "", ""},
         {"a cut moves the others", {says("LibCut__", 1)}, "", ""},
         {"a store after that", {says("LibCut__", 1), stores(2, 222)}, second, second},
+        {"or before, of the last one", {stores(3, 333), says("LibCut__", 1)}, third, third},
         {"a store here, too", {stores(2, 222), storesHere}, "", ""},
         {"it is taken back",
          {stores(2, 222), storesHere, [](Evening& d) { d.library(0).StoreUndo(Change::All); }},
@@ -755,6 +757,7 @@ TEST(StoredScenes, EachSaveNamesWhatOnlyTheConsoleHasSinceABreak) {
             EXPECT_EQ(save(), c.told);
         }
         desk.quiet();
+        EXPECT_EQ(desk.line("notice"), c.afterwards) << "and the file is still the same";
         EXPECT_EQ(save(), c.afterwards);
         EXPECT_EQ(desk.synchronise(false), S_OK);
         EXPECT_EQ(desk.line("notice"), "") << "the next save has them";

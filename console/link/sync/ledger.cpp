@@ -361,7 +361,7 @@ void Ledger::noteNewerThere(const RecordNumber& entry) {
 
 bool Ledger::isNewerThere(const RecordNumber& entry) const {
     const auto found = items.find(entry);
-    return found != items.end() && found->second.isNewerThere && found->second.bond != Bond::OnlyHere;
+    return found != items.end() && found->second.isNewerThere;
 }
 
 void Ledger::seeThere(const RecordNumber& entry, const SeenThere& what) {
