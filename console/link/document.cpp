@@ -129,8 +129,14 @@ QString CorvanIMemAPIQObject::notice() const {
     std::ranges::sort(ofActs, std::greater());
     for (const auto& [at, text] : ofActs)
         if (!text.isEmpty()) return text;
-    const QString lacks = during(2, lacking);
-    return lacks.isEmpty() ? during(3, olderKept) : lacks;
+    // Some may have been found to be the same since the save.
+    std::set<SharedItem> newer = api.agreement().newerThere();
+    std::erase_if(newer, [this](const SharedItem& each) { return !newerThere.contains(each); });
+    const QString lacksNewer =
+        newer.empty() ? QString() : "The file lacks the console's newer " + namesOf(newer);
+    for (const QString& text : {during(2, lacking), during(2, {lacksNewer, savedAt})})
+        if (!text.isEmpty()) return text;
+    return during(3, olderKept);
 }
 
 void CorvanIMemAPIQObject::olderFileKept(const QString& name) {
@@ -214,7 +220,11 @@ Result CorvanIMemAPIQObject::DSL_saveToStream(QDataStream& stream, int format) {
         awaited = {stillToCome(), Clock::now()};
         if (!awaited.text.isEmpty()) markChanged();
     }
-    return files.save(stream, format);
+    const Result result = files.save(stream, format);
+    const ApiLocker lock(api.mutex());
+    newerThere = api.agreement().newerThere();
+    savedAt = Clock::now();
+    return result;
 }
 
 QString CorvanIMemAPIQObject::stillToCome() const {

@@ -131,4 +131,6 @@ private:
     Told leftOut;
     Notices staying;
     Told awaited, lacking, olderKept; // about files
+    std::set<SharedItem> newerThere;  // than in the file
+    std::chrono::steady_clock::time_point savedAt{};
 };

@@ -39,7 +39,7 @@ Ledger::Hand handBehind(EntryNews news) {
     using enum EntryNews;
     if (news == Confirmed || news == Refused) return Ledger::Hand::Nobody;
     if (news == Touched || news == Repeated || news == Undone || news == Replaced || news == Withstood ||
-        news == Removed)
+        news == Displaced || news == Removed)
         return Ledger::Hand::There;
     return news == Loaded ? Ledger::Hand::File : Ledger::Hand::Here;
 }
@@ -529,6 +529,7 @@ void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     if (news == EntryNews::TakenBack || news == EntryNews::Undone) ledger.takeBack(entry);
     const Bond bond = api.fullyOnline() ? after(ledger.bondOf(entry), news, standing) : Bond::Unknown;
     ledger.bind(entry, bond);
+    if (news != EntryNews::Edited && news != EntryNews::Displaced) ledger.noteNewerThere(entry);
     if (::isCommon(bond) && bond != Bond::Posted)
         see(entry, MemoryRecords(api.image()).read(entry.first, entry.second));
     reconsider();
@@ -619,6 +620,13 @@ bool Agreement::awaitsEntries() const {
     });
 }
 
+std::set<SharedItem> Agreement::newerThere() const {
+    std::set<SharedItem> all;
+    for (const RecordNumber& entry : ledger.entries())
+        if (ledger.isNewerThere(entry)) all.insert(entry);
+    return all;
+}
+
 void Agreement::beganFile(const QString& name) {
     newFile = isApart() ? QString() : name;
     settle();
@@ -628,7 +636,7 @@ void Agreement::beganFile(const QString& name) {
 // What is found later stands in the line anyway.
 void Agreement::tellWhatFileLacks() {
     if (awaitsEntries()) return;
-    std::set<SharedItem> lacking;
+    std::set<SharedItem> lacking = newerThere();
     for (const RecordNumber& entry : ledger.entries())
         if (ledger.bondOf(entry) == Bond::Another || isNewThere(entry)) lacking.insert(entry);
     const bool isAll = ledger.allIsProven();

@@ -156,6 +156,9 @@ public:
     bool follows(const RecordNumber& entry) const;
     // Whether the console has entries that are still to come here, be the cable out or not.
     bool awaitsEntries() const;
+    // Entries that the console's user has replaced since a break, while the one that both had has stayed
+    // here.
+    std::set<SharedItem> newerThere() const;
     // The session was saved under a new name, and may be meant as a copy of all that the console holds. What
     // that file lacks is told once it is known.
     void beganFile(const QString& name);

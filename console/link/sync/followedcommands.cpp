@@ -337,6 +337,7 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
     if (const auto theirs = titleAt(first);
         theirs && !moves && isRepeated && isOnItsWayTo(kind, first.second))
         agreement.changeNotice().gone(first, *theirs);
+    if (moves) withstood = EntryNews::Displaced;
     std::map<int, EntryNews> news;
     for (int entry = entries.first; entry <= entries.last; ++entry) {
         const bool isKnown = !unknown.contains(marksBefore.placeOf(space, marks.at(space, entry)));

@@ -130,6 +130,7 @@ void Ledger::interrupted(Time now) {
     openAll(now);
     for (auto& [item, state] : items) {
         state.bond = wasOfBoth(item, state) ? Bond::Before : Bond::Unknown;
+        state.wasSame |= state.bond == Bond::Before;
         state.bondOfReplaced = Bond::Unknown;
         state.seenThere.reset();
         if (isEntry(item)) continue;
@@ -224,6 +225,7 @@ void Ledger::proven(const SharedItem& item, unsigned asked, Time now) {
         const auto* const record = std::get_if<RecordNumber>(&item);
         if (tellsOfShow) showDoubted.reset();
         state.bond = Bond::Common;
+        state.wasSame = state.isNewerThere = false;
         if (record && record->second == kUsage) state.seenThere = SeenThere(); // all places that are empty
         namedLike(item).erase(item);
         if (!state.lasts) items.erase(item);
@@ -352,6 +354,16 @@ Bond Ledger::bondOf(const RecordNumber& entry) const {
 
 void Ledger::bind(const RecordNumber& entry, Bond bond) {
     if (const auto found = items.find(entry); found != items.end()) found->second.bond = bond;
+}
+
+void Ledger::noteNewerThere(const RecordNumber& entry) {
+    if (const auto found = items.find(entry); found != items.end())
+        found->second.isNewerThere = found->second.wasSame && found->second.bond == Bond::Another;
+}
+
+bool Ledger::isNewerThere(const RecordNumber& entry) const {
+    const auto found = items.find(entry);
+    return found != items.end() && found->second.isNewerThere;
 }
 
 void Ledger::seeThere(const RecordNumber& entry, const SeenThere& what) {

@@ -146,6 +146,9 @@ public:
 
     Bond bondOf(const RecordNumber& entry) const;
     void bind(const RecordNumber& entry, Bond bond);
+    // Whether the console's user has replaced what both had before a break, and it has stayed here.
+    void noteNewerThere(const RecordNumber& entry);
+    bool isNewerThere(const RecordNumber& entry) const;
     // Whether the last scene that both had before a break was found equal since. Then this is the console of
     // this show, nobody has inserted or cut one there, and it has the other scenes as well.
     bool isShowProven() const { return !showDoubted; }
@@ -221,6 +224,8 @@ private:
         bool urgent = false;
         Bond bond = Bond::Unknown;
         Bond bondOfReplaced = Bond::Unknown; // by the last store
+        bool wasSame = false;                // before a break, and not proven since
+        bool isNewerThere = false;
         std::optional<SeenThere> seenThere;
         unsigned provenBefore = 0; // it was stored
         int attempts = 0, looks = 0;
