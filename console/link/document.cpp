@@ -221,6 +221,7 @@ Result CorvanIMemAPIQObject::DSL_saveToStream(QDataStream& stream, int format) {
         if (!awaited.text.isEmpty()) markChanged();
     }
     const Result result = files.save(stream, format);
+    if (result != S_OK) return result;
     const ApiLocker lock(api.mutex());
     newerThere = api.agreement().newerThere();
     savedAt = Clock::now();

@@ -479,6 +479,7 @@ void Judge::askForScene() {
 void Judge::missScene(const RecordNumber& scene) {
     ledger.touch(scene, Hand::Nobody, Clock::now());
     ledger.bind(scene, Bond::Unknown);
+    ledger.forgetShow();
     const auto another = agreement.consoleThere() == Console::Named ? sceneOfBoth() : std::nullopt;
     if (!another || *another == scene) return meetStranger();
     agreement.recognise(Console::Doubtful);
