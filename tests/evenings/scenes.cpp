@@ -68,7 +68,10 @@ public:
         tick.start(100);
         begin();
         for (const double end = story.now() + 900; story.now() < end;)
-            his.in100(35) ? show() : his.in100(20) ? coffee() : rehearsal();
+            his.in100(25)   ? show()
+            : his.in100(40) ? cuesAfterBreak()
+            : his.in100(20) ? coffee()
+                            : rehearsal();
         comeToRest();
         isOver = true;
     }
@@ -411,25 +414,32 @@ private:
     void show() {
         isShow = true;
         plugAll();
-        if (his.in100(50)) bringTogether();
-        const bool wereInStep = is(Online::InStep), isCalm = wires.in100(30);
-        if (wires.in100(80)) breakBeforeShow(isCalm);
+        if (wires.in100(60)) {
+            const double time = wires.from(1, 14);
+            story.say("a break of %.1f s", time);
+            isWhole = false;
+            plug(false, false);
+            pass(time);
+            plug(true, true);
+            isWhole = true;
+        }
         if (!is(Online::Wanted)) run(&ScenesEvening::goOnline, 0);
-        const double each = his.one({7.5, 12., 20., 25., 45., 75.});
+        const double each = his.one({12., 20., 25., 45., 75.});
         story.say("a show with a cue each %.0f s", each);
-        if (wereInStep && isCalm) mayAsk = 1;
         calmSince = story.now();
         for (const double end = story.now() + his.from(240, 420); story.now() < end;
              pass(each * his.from(.8, 1.2)))
             run(&ScenesEvening::recallHere, oneOf(here(), his));
-        mayAsk.reset();
         isShow = false;
         nextWire = story.now() + 5;
     }
-    // In which they may go on with their lists.
-    void breakBeforeShow(bool isCalm) {
-        const bool isPort = wires.in100(40);
-        const double time = wires.in100(60) ? wires.from(1, 14) : wires.from(14, 60);
+    // The two are in step. Then nothing gets through, and they may go on with their lists.
+    void cuesAfterBreak() {
+        isShow = true;
+        plugAll();
+        bringTogether();
+        const bool isCalm = wires.in100(30), isPort = wires.in100(50);
+        const double time = wires.in100(60) ? wires.from(.5, 14) : wires.from(14, 60);
         story.say("-- %s for %.1f s", isPort ? "the MIDI port is gone" : "both cables are out", time);
         begins(isPort ? Port : Cables, time);
         const int acts = isCalm ? 0 : 1 + wires.below(3);
@@ -438,10 +448,18 @@ private:
             static constexpr Act all[] = {&ScenesEvening::cutThere, &ScenesEvening::insertThere,
                                           &ScenesEvening::loadThere};
             actThere(all[hers.below(3)], oneOf(there(), hers));
-            if (his.in100(20)) run(&ScenesEvening::dragHere, oneOf(here(), his));
+            if (his.in100(10)) run(&ScenesEvening::dragHere, oneOf(here(), his));
         }
         pass(time / (acts + 1));
         plugAll();
+        const double each = his.one({6., 8., 12., 20.});
+        story.say("a cue each %.0f s", each);
+        if (isCalm) mayAsk = 1;
+        for (int cues = 5 + his.below(8); cues > 0; --cues, pass(each * his.from(1, 1.4)))
+            run(&ScenesEvening::recallHere, oneOf(here(), his));
+        mayAsk.reset();
+        isShow = false;
+        nextWire = story.now() + 5;
     }
     void run(Act act, int scene) {
         lastHand = story.now();
