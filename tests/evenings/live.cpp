@@ -161,15 +161,42 @@ private:
         for (Cable* const each : {&desk.fromConsole, &desk.toConsole})
             each->become({.secondsPerByte = secondsPerByte});
         console.setAliveEvery(1s);
+        const int start = Chance{story.seed + 2}.below(8);
+        if (start == 0) return beginWithoutPort();
         while (!is(Online::Answers)) turnEvents();
         desk.synchronise(false);
         while (!is(Online::InStep) && story.now() < 1200) turnEvents();
         if (!is(Online::InStep)) isBroken("REST", "never in step at the beginning");
+        lookAtAll();
+        if (start > 1) return;
+        saveSession();
+        beginWithoutPort();
+    }
+    void lookAtAll() {
         looked = story.now();
         for (Control& each : controls) {
             each.here = valueHere(each);
             each.there = console.value(each.at);
         }
+    }
+    // The program is started, and the MIDI interface plugged in only later. Hands don't wait for that.
+    void beginWithoutPort() {
+        story.say("-- he starts the program, and there is no MIDI port yet");
+        isPortIn = false;
+        cut(Both, tillFurtherNotice);
+        api.document().DSL_clearDocument(0);
+        switchOnline(true);
+        lookAtAll();
+        wait(below(20000));
+        const bool isUntouched = file.isEmpty();
+        if (!isUntouched) openSession();
+        isFetching = isUntouched;
+        plugPort(true);
+        for (const double end = story.now() + 8; story.now() < end; wait(below(3000)))
+            below(2) ? pressHere() : typeHere();
+        for (const double end = story.now() + 400; !isGreen() && !is(Online::Apart) && story.now() < end;)
+            wait(500);
+        if (!isGreen() && !is(Online::Apart)) isBroken("REST", "never in step at the beginning");
     }
     static int valueIn(int scene, const Control& control) {
         if (!control.choices.empty()) return control.choices[std::size_t(scene) % control.choices.size()];

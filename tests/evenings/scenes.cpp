@@ -6,6 +6,10 @@
 //   removes or replaces it. What he removes was there when a question named it, by number or title, or
 //   counted it. What she removes, a line tells him, if he had it, too. Nor is his mix lost: the level that he
 //   has given a fader is here or there until somebody recalls another, or he is told.
+// - CUE: What sounds after a RECALL that didn't ask is what stands here under that number. A scene that she
+// has
+//   moved or replaced while nothing got here may sound instead, but only once, and the line names it.
+// - STORE: If it doesn't warn, the console keeps the mix that is shown here.
 // - LATE: Nothing happens by itself long after it was asked for, nor once a window has said that the console
 //   doesn't answer or that nothing was done.
 // - HANGS: The windows always react. OK leads to something, or can be pressed again. With all plugs in, the
@@ -13,7 +17,9 @@
 // - REST: Once all is plugged in and nobody works, nothing differs under a green lamp, and the line beside it
 //   tells of the scenes and presets that do.
 // - REASON: What the two are said to have parted for is true.
-// - NEEDLESS: RECALL doesn't ask about a scene that has been the same on both sides for minutes.
+// - NEEDLESS: RECALL doesn't ask about a scene that has been the same on both sides for minutes. After a
+// break
+//   in which nobody has changed anything, it asks once at most.
 //
 // WIDE=... plays more of one kind, or all of them: he begins new sessions (sessions), stops transfers (stop)
 // and recalls many cues at once (burst), she pairs channels (pairs), messages lose bytes (bytes) or stand
@@ -62,7 +68,10 @@ public:
         tick.start(100);
         begin();
         for (const double end = story.now() + 900; story.now() < end;)
-            his.in100(35) ? show() : his.in100(20) ? coffee() : rehearsal();
+            his.in100(25)   ? show()
+            : his.in100(40) ? cuesAfterBreak()
+            : his.in100(20) ? coffee()
+                            : rehearsal();
         comeToRest();
         isOver = true;
     }
@@ -184,6 +193,69 @@ private:
                 QString("nobody told him that %1is no longer at %2, as he has set it").arg(name).arg(level),
                 levelGone);
         level = 0;
+    }
+
+    // ---- CUE and STORE
+
+    // What he has recalled or stored, until the console does it
+    struct Order {
+        double at;
+        int number;
+        Scene scene;       // as it stands here
+        int sounded;       // there
+        QByteArray record; // that was there
+    };
+    bool isConnected() const { return isPortIn && isWhole; }
+    void followCue() {
+        if (misheard && story.now() > misheard->at + 20) {
+            const Misheard was = *std::exchange(misheard, {});
+            const auto isIt = [&](const Told& each) {
+                return each.isLine && each.at > was.at &&
+                       each.text.contains('"' + was.sounding + "\" instead");
+            };
+            if (std::ranges::none_of(told, isIt)) isBroken("CUE", "no line tells that " + was.what, was.at);
+        }
+        if (!toSound || mixThere() == toSound->sounded) return;
+        const Order was = *std::exchange(toSound, {});
+        const Scenes theirs = there();
+        const auto found = theirs.find(was.number);
+        if (story.now() > was.at + 10 || found == theirs.end() || found->second.mix != mixThere()) return;
+        const Scene& sounding = found->second;
+        // One that she has stored anew is meant, too.
+        if (sounding.mix == was.scene.mix || sounding.title == was.scene.title) return;
+        if (const auto known = knownFrom.find(was.number); known != knownFrom.end() && was.at < known->second)
+            return;
+        const QString what = QString("\"%1\" sounds, though he has recalled %2 \"%3\"")
+                                 .arg(sounding.title)
+                                 .arg(was.number)
+                                 .arg(was.scene.title);
+        story.say("  %s", qUtf8Printable(what));
+        if (misheardOnce && was.at > *misheardOnce + 5) isBroken("CUE", "once more " + what, was.at);
+        if (!misheardOnce) misheardOnce = story.now();
+        misheard = {story.now() - 1, sounding.title, what};
+    }
+    void followStore() {
+        if (!toKeep) return;
+        if (console.block('M', toKeep->number) == toKeep->record) {
+            if (story.now() > toKeep->at + 10) toKeep.reset();
+            return;
+        }
+        const Order was = *std::exchange(toKeep, {});
+        const Scenes ours = here(), theirs = there();
+        const auto found = theirs.find(was.number);
+        if (found == theirs.end()) return;
+        const auto isIt = [&](const auto& each) {
+            return each.second.mix == found->second.mix && each.second.from == found->second.from;
+        };
+        if (isIt(std::pair(0, was.scene)) || std::ranges::any_of(ours, isIt)) return;
+        isBroken("STORE",
+                 QString("he has stored mix %1 from %2 at %3, and the console has kept %4 from %5 there")
+                     .arg(was.scene.mix)
+                     .arg(was.scene.from)
+                     .arg(was.number)
+                     .arg(found->second.mix)
+                     .arg(found->second.from),
+                 was.at);
     }
 
     // ---- LATE
@@ -361,6 +433,34 @@ private:
         isShow = false;
         nextWire = story.now() + 5;
     }
+    // The two are in step. Then nothing gets through, and they may go on with their lists.
+    void cuesAfterBreak() {
+        isShow = true;
+        plugAll();
+        bringTogether();
+        const bool isCalm = wires.in100(30), isPort = wires.in100(50);
+        const double time = wires.in100(60) ? wires.from(.5, 14) : wires.from(14, 60);
+        story.say("-- %s for %.1f s", isPort ? "the MIDI port is gone" : "both cables are out", time);
+        begins(isPort ? Port : Cables, time);
+        const int acts = isCalm ? 0 : 1 + wires.below(3);
+        for (int act = 0; act < acts; ++act) {
+            pass(time / (acts + 1));
+            static constexpr Act all[] = {&ScenesEvening::cutThere, &ScenesEvening::insertThere,
+                                          &ScenesEvening::loadThere};
+            actThere(all[hers.below(3)], oneOf(there(), hers));
+            if (his.in100(10)) run(&ScenesEvening::dragHere, oneOf(here(), his));
+        }
+        pass(time / (acts + 1));
+        plugAll();
+        const double each = his.one({6., 8., 12., 20.});
+        story.say("a cue each %.0f s", each);
+        if (isCalm) mayAsk = 1;
+        for (int cues = 5 + his.below(8); cues > 0; --cues, pass(each * his.from(1, 1.4)))
+            run(&ScenesEvening::recallHere, oneOf(here(), his));
+        mayAsk.reset();
+        isShow = false;
+        nextWire = story.now() + 5;
+    }
     void run(Act act, int scene) {
         lastHand = story.now();
         (this->*act)(scene);
@@ -376,7 +476,16 @@ private:
         story.say("he stores %d (mix %d)", scene, ++count);
         stored[count] = scene;
         setHere(hisFader, count);
+        const QByteArray before = here()[scene].record, theirs = console.block('M', scene);
+        const double since = story.now();
+        asked.clear();
         his.in100(50) ? pressInMaster("scene_store_btn", scene) : pressInList("onoffStore", scene);
+        const Scene now = here()[scene];
+        const bool isMeant = now.record != before && !asked.contains("another mix");
+        // What she recalls has to get here first, and so has another scene than his that he has recalled.
+        const double sameFrom = std::max({pluggedAt + 2, another + fetched, herMix + (isFast ? 4 : fetched)});
+        if (isMeant && isConnected() && story.now() > sameFrom && changedThere[scene] < since)
+            toKeep = {story.now(), scene, now, 0, theirs};
         type(QString("P%1").arg(count));
     }
     void recallHere(int scene) {
@@ -389,10 +498,16 @@ private:
                   story.now() - calmSince);
         level = 0;
         mayNotAsk = isSame && story.now() > calmSince + compared;
+        isCue = isSame;
+        const int sounded = mixThere();
+        asked.clear();
         his.in100(50) ? pressInMaster("scene_recall_btn", scene) : pressInList("onoffRecall", scene);
-        mayNotAsk = false;
+        mayNotAsk = isCue = false;
         const bool sounds = api->MAPI_getValue(kBackupLibrary, kLibLast, kSceneLibrary, 0, nullptr) == scene;
         if (sounds) another = isSame ? 0 : story.now();
+        toSound.reset();
+        if (sounds && asked.isEmpty() && ours.contains(scene))
+            toSound = {story.now(), scene, ours.at(scene), sounded, {}};
     }
     void mixHere(int) {
         story.say("he moves fader %d to %d", mixFader + 1, ++count);
@@ -474,6 +589,9 @@ private:
         if (mayNotAsk)
             isBroken("NEEDLESS",
                      QString("after %1 s without a difference: ").arg(int(story.now() - calmSince)) + text);
+        if (isCue && mayAsk && --*mayAsk < 0)
+            isBroken("NEEDLESS", "once more after a break without a change: " + text);
+        asked += text;
         tugAtWires();
         pass(fingers.in100(85) ? fingers.from(.5, 5) : fingers.from(5, 60));
         const bool isYes = !text.startsWith("Save") && fingers.in100(75);
@@ -622,12 +740,24 @@ private:
             {&ScenesEvening::storeThere, 35}, {&ScenesEvening::recallThere, 15},
             {&ScenesEvening::clearThere, 8},  {&ScenesEvening::cutThere, 7},
             {&ScenesEvening::insertThere, 7}, {&ScenesEvening::pasteThere, 7},
-            {&ScenesEvening::undoThere, 7},   {&ScenesEvening::mixThere, 14},
+            {&ScenesEvening::undoThere, 7},   {&ScenesEvening::moveFaderThere, 14},
         };
-        const Scenes before = there(), ours = here();
         const Act act = hers.one(all);
-        (this->*act)(oneOf(before, hers));
+        actThere(act, oneOf(there(), hers));
+    }
+    void actThere(Act act, int scene) {
+        const Scenes before = there(), ours = here();
+        (this->*act)(scene);
         const Scenes after = there();
+        for (int number = 1; number <= lastPlace; ++number) {
+            const auto mixIn = [=](const Scenes& all) {
+                const auto found = all.find(number);
+                return found == all.end() ? 0 : found->second.mix;
+            };
+            if (mixIn(before) == mixIn(after)) continue;
+            changedThere[number] = story.now();
+            knownFrom[number] = isConnected() ? story.now() + (isFast ? 2 : 5) : breakKnownFrom;
+        }
         Scenes lasting = after; // what he has moved is about to be written over at its old place
         std::erase_if(lasting, [&](const auto& each) {
             const auto& [number, scene] = each;
@@ -666,6 +796,7 @@ private:
         story.say("      she stores %d \"%s\" (mix %d)", scene, qUtf8Printable(title), ++count);
         const bool isEmpty = console.value({kBackupLibrary, kLibLast, kSceneLibrary}) == 0;
         if (isEmpty) level = 0; // the mix with which the console came back is a scene of hers from now on
+        if (isConnected()) herMix = story.now();
         set({kInputFader, kFader, herFader}, count);
         giveTitle(title, set);
         storedThere.insert(count);
@@ -674,6 +805,8 @@ private:
     void recallThere(int scene) {
         story.say("      she recalls %d", scene);
         herCue = story.now();
+        if (isConnected()) herMix = story.now();
+        toSound.reset();
         level = 0;
         does("LibRcl__", {scene, wholeMix});
     }
@@ -701,7 +834,27 @@ private:
         story.say("      she takes her store back");
         does("LibStrUd", {0, 0, 0});
     }
-    void mixThere(int) {
+    // Made of the same template: its first scenes are the same.
+    void loadThere(int) {
+        const int first = 2 + hers.below(4), last = std::max(first, there().rbegin()->first);
+        story.say("      she loads another show, with other scenes from %d on", first);
+        console.meanwhile([&] {
+            std::map<wire::Address, int> sounding;
+            for (int word = 0; word < 4; ++word) sounding[{kBackupLibraryTitle, kTitle1 + word, 0}] = 0;
+            for (const int part : {kLibNow, kLibLast}) sounding[{kBackupLibrary, part, kSceneLibrary}] = 0;
+            sounding[{kInputFader, kFader, herFader}] = 0;
+            for (auto& [at, value] : sounding) value = store.value(at);
+            const auto set = [this](const wire::Address& at, int v) { store.change(at, v); };
+            for (int scene = first; scene <= last; ++scene) {
+                set({kInputFader, kFader, herFader}, ++count);
+                giveTitle(QString("L%1").arg(count), set);
+                store.memory().library(kSceneLibrary)->Store(0, 0, scene, Change::None);
+            }
+            for (const auto& [at, value] : sounding) set(at, value);
+        });
+        parting.isAnother = true;
+    }
+    void moveFaderThere(int) {
         story.say("      she moves a fader");
         console.edit({kInputFader, kFader, 3}, hers.below(1000));
     }
@@ -717,14 +870,15 @@ private:
         if (!isPortIn) plugPort(true);
         plug(true, true);
         console.setSilent(false);
+        if (!isConnected()) pluggedAt = story.now();
         isPortIn = isWhole = isOn = true;
         calmSince = story.now();
         nextWire = story.now() + wires.from(3, 120);
         wiresNow.clear();
     }
+    enum Break { Port, To, From, Cables, Power, PowerAndMix, Another };
     void unplug() {
-        enum { Port, To, From, Cables, Power, PowerAndMix, Another };
-        static constexpr std::pair<int, int> all[] = {
+        static constexpr std::pair<Break, int> all[] = {
             {Port, 30}, {To, 17}, {From, 17}, {Cables, 16}, {Power, 10}, {PowerAndMix, 10}, {Another, 4}};
         static constexpr const char* names[] = {"the MIDI port is gone",
                                                 "the cable to the console is out",
@@ -733,16 +887,29 @@ private:
                                                 "the console is off",
                                                 "the console is off, and loses its mix",
                                                 "the console is exchanged"};
-        const int what = wires.one(all);
-        isPortIn = what != Port;
-        isOn = what < Power;
-        isWhole = !isPortIn;
-        const double time = !isOn             ? wires.from(30, 150)
+        const Break what = wires.one(all);
+        const double time = what >= Power     ? wires.from(30, 150)
                             : wires.in100(60) ? wires.from(.2, 12)
                                               : wires.from(12, 150);
         story.say("   -- %s for %.1f s", names[what], time);
         wiresNow = QString("; %1 since %2 s").arg(names[what]).arg(int(story.now()));
+        begins(what, time);
+        if (what == Another) {
+            const Scenes before = there();
+            fillConsole(8);
+            forget(before, there(), here());
+        }
+        if (isOn && what != To && time > 6 && wires.in100(20)) actThere(&ScenesEvening::loadThere, 0);
+        lastState = stateThere();
+    }
+    void begins(Break what, double time) {
+        isPortIn = what != Port;
+        isOn = what < Power;
+        isWhole = !isPortIn;
         nextWire = story.now() + time;
+        misheardOnce.reset();
+        // Nobody notices a shorter one for sure.
+        breakKnownFrom = what == Port || time > 6 ? nextWire : 1e9;
         calmSince = story.now();
         if (!isPortIn) {
             // What is under way breaks off, and the console counts as gone: the plug may be in another one.
@@ -756,12 +923,6 @@ private:
                 [this] { store.memory().library(kSceneLibrary)->Recall(0, 0, 0, Change::None); });
         parting.isEmptied |= what == PowerAndMix;
         parting.isAnother |= what == Another;
-        if (what == Another) {
-            const Scenes before = there();
-            fillConsole(8);
-            forget(before, there(), here());
-        }
-        lastState = stateThere();
     }
     // She goes on working meanwhile, and nothing of it gets here.
     void sleep() {
@@ -789,6 +950,8 @@ private:
         if (isPlaying && !isShow && story.now() > nextWire)
             !(isWhole && isPortIn) ? plugAll() : wires.in100(8) ? sleep() : unplug();
         if (isPlaying && story.now() > nextOddity) misbehave();
+        followCue();
+        followStore();
         if (++ticks % 3 == 0) look();
         isBusy = false;
         useWindows(); // time may go on in there
@@ -826,14 +989,19 @@ private:
         pass(20);
         judgeRest();
         judgeScenes(0);
-        isResolute = true; // all that the console has can be fetched, whatever was before
+        bringTogether();
+        if (!is(Online::InStep)) isBroken("HANGS", "the two can't be brought together any more: " + lamp());
+        judgeRest();
+    }
+    // All that the console has can be fetched, whatever was before.
+    void bringTogether() {
+        isResolute = true;
         for (int tries = 0; tries < 4 && !is(Online::InStep); ++tries) {
             run(&ScenesEvening::synchronize, 0);
             waitForRest();
             for (const double end = story.now() + 400; is(Online::MixAgrees) && story.now() < end;) pass(1);
         }
-        if (!is(Online::InStep)) isBroken("HANGS", "the two can't be brought together any more: " + lamp());
-        judgeRest();
+        isResolute = false;
     }
     void judgeRest() {
         auto& ours = dynamic_cast<CorvanIMemAPI&>(*api);
@@ -869,6 +1037,21 @@ private:
     double herCue = -1000;
     double lastCue = 0, another = 0; // when he has recalled the last one, and one that is another there
     bool mayNotAsk = false;
+
+    struct Misheard {
+        double at;
+        QString sounding, what;
+    };
+    std::optional<Order> toSound, toKeep;
+    std::optional<Misheard> misheard;
+    std::optional<double> misheardOnce; // since the last break
+    std::optional<int> mayAsk;          // so often, until the show is over
+    bool isCue = false;                 // of a scene that is the same on both sides
+    QString asked;                      // by what he does
+    std::map<int, double> changedThere; // by her: when each number was
+    std::map<int, double> knownFrom;    // and when the editor may know it
+    double herMix = -1000;              // when she has last recalled or stored what gets here by itself
+    double pluggedAt = -1000, breakKnownFrom = 0;
 
     QDialog* sync = nullptr;
     QProgressDialog* progress = nullptr;
