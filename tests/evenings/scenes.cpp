@@ -438,7 +438,7 @@ private:
         isShow = true;
         plugAll();
         bringTogether();
-        const bool isCalm = wires.in100(30), isPort = wires.in100(50);
+        const bool isCalm = wires.in100(50), isPort = wires.in100(50);
         const double time = wires.in100(60) ? wires.from(.5, 14) : wires.from(14, 60);
         story.say("-- %s for %.1f s", isPort ? "the MIDI port is gone" : "both cables are out", time);
         begins(isPort ? Port : Cables, time);
@@ -450,11 +450,18 @@ private:
             actThere(all[hers.below(3)], oneOf(there(), hers));
             if (his.in100(10)) run(&ScenesEvening::dragHere, oneOf(here(), his));
         }
+        const bool isLost = isCalm && his.in100(60); // the first cue
+        if (isLost) run(&ScenesEvening::recallHere, oneOf(here(), his));
         pass(time / (acts + 1));
         plugAll();
+        if (his.in100(isLost ? 70 : 20)) {
+            pass(his.from(2, 15));
+            run(&ScenesEvening::storeHere, oneOf(here(), his));
+        } else if (isCalm && !isLost) {
+            mayAsk = 1;
+        }
         const double each = his.one({6., 8., 12., 20.});
         story.say("a cue each %.0f s", each);
-        if (isCalm) mayAsk = 1;
         for (int cues = 5 + his.below(8); cues > 0; --cues, pass(each * his.from(1, 1.4)))
             run(&ScenesEvening::recallHere, oneOf(here(), his));
         mayAsk.reset();
@@ -483,8 +490,9 @@ private:
         const Scene now = here()[scene];
         const bool isMeant = now.record != before && !asked.contains("another mix");
         // What she recalls has to get here first, and so has another scene than his that he has recalled.
-        const double sameFrom = std::max({pluggedAt + 2, another + fetched, herMix + (isFast ? 4 : fetched)});
-        if (isMeant && isConnected() && story.now() > sameFrom && changedThere[scene] < since)
+        const bool isShown = std::max(another, herMix) < parting.agreed - 1;
+        if (isMeant && isConnected() && is(Online::Wanted) && isShown && story.now() > pluggedAt + 2 &&
+            changedThere[scene] < since)
             toKeep = {story.now(), scene, now, 0, theirs};
         type(QString("P%1").arg(count));
     }
@@ -589,13 +597,14 @@ private:
         if (mayNotAsk)
             isBroken("NEEDLESS",
                      QString("after %1 s without a difference: ").arg(int(story.now() - calmSince)) + text);
-        if (isCue && mayAsk && --*mayAsk < 0)
+        if (isCue && mayAsk && *mayAsk <= 0)
             isBroken("NEEDLESS", "once more after a break without a change: " + text);
         asked += text;
         tugAtWires();
         pass(fingers.in100(85) ? fingers.from(.5, 5) : fingers.from(5, 60));
         const bool isYes = !text.startsWith("Save") && fingers.in100(75);
         story.say("   he answers %s", isYes ? "Yes" : "No");
+        if (isYes && isCue && mayAsk) --*mayAsk; // after a No the console has heard of no cue
         if (isYes)
             told.push_back({story.now(), text.section("\n\n", 1)}); // before that it only says what he does
         lastHand = story.now();
@@ -756,6 +765,7 @@ private:
             };
             if (mixIn(before) == mixIn(after)) continue;
             changedThere[number] = story.now();
+            if (toKeep && toKeep->number == number) toKeep.reset();
             knownFrom[number] = isConnected() ? story.now() + (isFast ? 2 : 5) : breakKnownFrom;
         }
         Scenes lasting = after; // what he has moved is about to be written over at its old place
@@ -836,7 +846,9 @@ private:
     }
     // Made of the same template: its first scenes are the same.
     void loadThere(int) {
-        const int first = 2 + hers.below(4), last = std::max(first, there().rbegin()->first);
+        const Scenes before = there();
+        const int first = 2 + hers.below(4),
+                  last = std::max(first, before.empty() ? 0 : before.rbegin()->first);
         story.say("      she loads another show, with other scenes from %d on", first);
         console.meanwhile([&] {
             std::map<wire::Address, int> sounding;
