@@ -21,6 +21,7 @@ using LibraryEntries = std::map<int, std::vector<int>>; // their numbers, by lib
 struct ConsoleContents {
     std::optional<bool> hasMix;            // in which anybody has made a setting
     std::optional<LibraryEntries> entries; // that its users have stored
+    bool lacksOurs = false;                // most of the mix here, as it came back without its own
 };
 
 // What the memory of this console offers beyond IMemAPI; reached through MAPI_xtnd.
@@ -47,8 +48,8 @@ public:
     // Has the console looked at, whatever the two share, and returns at once. One look follows the other, and
     // ends with its asker. `seen` is called on the GUI thread, without what wasn't answered.
     //
-    // An initial mix takes long on a slow cable. Online a console misses nothing if there is no mix here
-    // either, and counts as having one.
+    // An initial mix takes long on a slow cable, and so does any once the console has lost its own. Online a
+    // console misses nothing if there is no mix here either, and counts as having one.
     enum ConsolePart : unsigned { ItsMix = 1, ItsEntries = 2 };
     virtual void MAPI_lookAtConsole(QObject* asker, unsigned parts,
                                     std::function<void(const ConsoleContents&)> seen) = 0;

@@ -282,12 +282,17 @@ void AskUser2Sync::lookAtConsole() {
 }
 
 void AskUser2Sync::learn(const ConsoleContents& seen) {
-    if (seen.hasMix) there.hasMix = seen.hasMix;
+    if (seen.hasMix) {
+        there.hasMix = seen.hasMix;
+        there.lacksOurs = seen.lacksOurs;
+    }
     if (seen.entries) there.entries = seen.entries;
     if (!firstEntries) firstEntries = there.entries;
 }
 
-bool AskUser2Sync::thereIsAMix() const { return there.hasMix.value_or(isLinked(*memory())); }
+bool AskUser2Sync::thereIsAMix() const {
+    return there.hasMix.value_or(isLinked(*memory())) && !there.lacksOurs;
+}
 
 // ---- OK
 
@@ -299,7 +304,7 @@ void AskUser2Sync::accept() {
     if ((!withLibraries && !fetches) || comesAnyway()) return QDialog::accept();
     IMemAPIxtnd* const extended = memory()->MAPI_xtnd(nullptr);
     if (okRests || !extended || !consoleAnswers(*memory())) return;
-    const bool needsMix = fetches && there.hasMix != false;
+    const bool needsMix = fetches && (!there.hasMix || thereIsAMix());
     // Over a MIDI cable it takes a while to see that a mix is empty. If that look isn't over yet, it will do.
     const bool isLooking = needsMix && !there.hasMix && look, asksForMix = needsMix && !isLooking;
     if (!isLooking) look.reset();
@@ -336,7 +341,7 @@ void AskUser2Sync::letOkRest() {
 }
 
 // The console's live mix can't be saved here first, so Return doesn't replace it. Nor does it fetch an
-// empty mix.
+// empty mix, or one that has hardly been begun since the console lost its own.
 void AskUser2Sync::showConsequence() {
     if (!memory()) return;
     replaced->setText(consequence());
@@ -404,8 +409,13 @@ QString AskUser2Sync::consequence() const {
         told << why.replace(0, 1, why[0].toUpper()) + '.';
     if (there.hasMix == false)
         told << "The console's mix is empty.";
+    else if (there.lacksOurs)
+        told << "The console still lacks most of the mix here.";
     else if (there.hasMix && !isLinked(*memory()))
         told << "There is a mix at the console.";
+    else if (!there.hasMix && !okRests && consoleAnswers(*memory()) &&
+             memory()->MAPI_qself()->property("mixIsLost").toBool())
+        told << "Looking whether it has its mix back.";
     told << (sends ? QString("What is heard changes to %1 at once.").arg(nameHere())
                    : "What is heard stays as it is.");
     if (const auto lost = loss(); !lost)
@@ -449,12 +459,12 @@ Result AskUser2Sync::fetch() {
         });
     };
     const auto take = [=, self = QPointer(this), wereApart = areApart(*memory()),
-                       hadMix = there.hasMix == true, named = clashing(*memory())]() -> Result {
+                       hadMix = there.hasMix && thereIsAMix(), named = clashing(*memory())]() -> Result {
         if (!self) return E_ABORT;
         IMemAPI& api = *self->memory();
         // While the question about saving stood, the console may have lost its mix, or some entries have
         // turned out to be others there.
-        const bool mayBeLost = hadMix && self->there.hasMix != true;
+        const bool mayBeLost = hadMix && !(self->there.hasMix && self->thereIsAMix());
         const LibraryEntries more = without(clashing(api), named);
         if (mayBeLost || !more.empty() || (!wereApart && areApart(api))) {
             UserDialogs::current().hint("Nothing was fetched: " +

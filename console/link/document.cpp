@@ -112,6 +112,8 @@ QString CorvanIMemAPIQObject::difference() const {
     return QStringLiteral("%1, see MIDI Ports and Preferences").arg(otherDevice + 1);
 }
 
+bool CorvanIMemAPIQObject::mixIsLost() const { return api.agreement().hasLostItsMix(); }
+
 // The newest comes first. What else is said of files waits until the rest was read.
 QString CorvanIMemAPIQObject::notice() const {
     const ApiLocker lock(api.mutex());
@@ -127,8 +129,14 @@ QString CorvanIMemAPIQObject::notice() const {
     std::ranges::sort(ofActs, std::greater());
     for (const auto& [at, text] : ofActs)
         if (!text.isEmpty()) return text;
-    const QString lacks = during(2, lacking);
-    return lacks.isEmpty() ? during(3, olderKept) : lacks;
+    // Some may have been found to be the same since the save.
+    std::set<SharedItem> newer = api.agreement().newerThere();
+    std::erase_if(newer, [this](const SharedItem& each) { return !newerThere.contains(each); });
+    const QString lacksNewer =
+        newer.empty() ? QString() : "The file lacks the console's newer " + namesOf(newer);
+    for (const QString& text : {during(2, lacking), during(2, {lacksNewer, savedAt})})
+        if (!text.isEmpty()) return text;
+    return during(3, olderKept);
 }
 
 void CorvanIMemAPIQObject::olderFileKept(const QString& name) {
@@ -212,7 +220,12 @@ Result CorvanIMemAPIQObject::DSL_saveToStream(QDataStream& stream, int format) {
         awaited = {stillToCome(), Clock::now()};
         if (!awaited.text.isEmpty()) markChanged();
     }
-    return files.save(stream, format);
+    const Result result = files.save(stream, format);
+    if (result != S_OK) return result;
+    const ApiLocker lock(api.mutex());
+    newerThere = api.agreement().newerThere();
+    savedAt = Clock::now();
+    return result;
 }
 
 QString CorvanIMemAPIQObject::stillToCome() const {

@@ -1,5 +1,6 @@
 #include "editorhost/windows/strayinput.h"
 
+#include "widgets/controls/click.h"
 #include "widgets/controls/compositeaux.h"
 #include "widgets/controls/memorycontrol.h"
 #include "widgets/controls/nameeditor.h"
@@ -28,11 +29,6 @@ constexpr qint64 rest = 400;          // ms, until a hand has followed the eye
 constexpr qint64 spin = 120;          // ms between the notches of a wheel that nobody has stopped
 constexpr qint64 betweenWords = 3000; // ms, of somebody who believes to be in a text
 constexpr int withThePress = 100;     // ms, in which the program comes forward
-
-bool isNear(QPointF one, QPointF other) {
-    constexpr double tremor = 6; // of the hand, in pixels
-    return (one - other).manhattanLength() <= tremor;
-}
 
 bool hasValue(const QWidget* widget) { return dynamic_cast<const RangeControl*>(widget); }
 
@@ -147,23 +143,13 @@ bool StrayInput::dropsPress(QWindow& window, const QMouseEvent& mouse) {
 bool StrayInput::dropsRestOfClick(QWindow& window, const QMouseEvent& mouse) {
     const bool isRelease = mouse.type() == QEvent::MouseButtonRelease;
     const bool isHeld = isRelease || (mouse.type() == QEvent::MouseMove && mouse.buttons());
-    if (mayPull && isHeld && pulls(mouse)) {
+    if (mayPull && isHeld && Click{press.mouse, press.time}.isPull(mouse)) {
         mayPull = isClickDropped = false;
         pullFromPress(window, mouse);
         return !isRelease;
     }
     const bool isOver = isRelease || !mouse.buttons();
     return isOver ? std::exchange(isClickDropped, mayPull = false) : isClickDropped;
-}
-
-// In a click, a hand may jerk by some pixels. When it pulls, it takes longer. A tired one may drift by a
-// pixel.
-bool StrayInput::pulls(const QMouseEvent& hand) const {
-    constexpr qint64 click = 250; // ms
-    constexpr qreal drift = 1.5;
-    const QPointF way = hand.globalPosition() - press.mouse;
-    return !isNear(hand.globalPosition(), press.mouse) ||
-           (way.manhattanLength() > drift && qint64(hand.timestamp()) - press.time >= click);
 }
 
 // Both are told anew: Qt moves the last event of a mouse to where the next one is.

@@ -57,7 +57,6 @@ private:
     bool dropsKey(const QWidget& receiver, const QKeyEvent& pressed);
 
     bool onlyBringsForward(QWidget& pressed, QPointF mouse) const;
-    bool pulls(const QMouseEvent& hand) const;
     void pullFromPress(QWindow& window, const QMouseEvent& move) const;
     bool returnsToNames(const QWidget& here, bool backwards);
 

@@ -35,13 +35,20 @@ struct EqCurveTest : ::testing::Test {
         constexpr EqAxes axes{191, 89};
         return {axes.FreqMemToXPos(frequency * 2), axes.GainMemToYPos(gain * 10)};
     }
+    // So many ms after it was told of last.
+    void mouse(QEvent::Type type, QPoint at, int later = 300) {
+        const bool isMove = type == QEvent::MouseMove, isRelease = type == QEvent::MouseButtonRelease;
+        QMouseEvent event(type, at, curve.mapToGlobal(at), isMove ? Qt::NoButton : Qt::LeftButton,
+                          isRelease ? Qt::NoButton : Qt::LeftButton, {});
+        event.setTimestamp(now += quint64(later));
+        QCoreApplication::sendEvent(&curve, &event);
+    }
     // The values that a drag writes, without the number of the channel.
     std::map<std::pair<int, int>, int> drag(QPoint from, QPoint to) {
         memory.writes.clear();
-        QTest::mousePress(&curve, Qt::LeftButton, {}, from);
-        QMouseEvent move(QEvent::MouseMove, to, curve.mapToGlobal(to), Qt::NoButton, Qt::LeftButton, {});
-        QCoreApplication::sendEvent(&curve, &move);
-        QTest::mouseRelease(&curve, Qt::LeftButton, {}, to);
+        mouse(QEvent::MouseButtonPress, from);
+        mouse(QEvent::MouseMove, to);
+        mouse(QEvent::MouseButtonRelease, to);
         std::map<std::pair<int, int>, int> written;
         for (const auto& write : memory.writes)
             written[{int(write.key >> 22), int(write.key >> 11 & 2047)}] = write.value;
@@ -50,6 +57,7 @@ struct EqCurveTest : ::testing::Test {
 
     ControlMemory memory;
     CEqCurve curve;
+    quint64 now = 0;
 };
 
 using Written = std::map<std::pair<int, int>, int>;
@@ -82,15 +90,12 @@ TEST_F(EqCurveTest, KnowsWhichBandsHaveAGain) {
 
 // The band howled, and the console's user has turned it down.
 TEST_F(EqCurveTest, ABandThatIsHeldGoesOnFromWhereTheConsoleHasPutIt) {
-    const auto move = [this](QPoint to) {
-        QMouseEvent event(QEvent::MouseMove, to, curve.mapToGlobal(to), Qt::NoButton, Qt::LeftButton, {});
-        QCoreApplication::sendEvent(&curve, &event);
-    };
+    const auto move = [this](QPoint to) { mouse(QEvent::MouseMove, to); };
     const auto gain = [this] { return memory.MAPI_getValue(inputEq, 14, 2, 0, nullptr); };
     for (const int moves : {0, 1}) {
         bind(inputEq);
         QPoint hand = at(45, 0);
-        QTest::mousePress(&curve, Qt::LeftButton, {}, hand);
+        mouse(QEvent::MouseButtonPress, hand);
         if (moves) move(hand = at(45, 100));
         store(inputEq, 14, -150); // it may have yet to be shown
         if (moves) curve.process(nullptr, MemOperation::Refresh, 0);
@@ -99,7 +104,7 @@ TEST_F(EqCurveTest, ABandThatIsHeldGoesOnFromWhereTheConsoleHasPutIt) {
         EXPECT_NEAR(memory.MAPI_getValue(inputEq, 13, 2, 0, nullptr), 47, 1);
         move(hand -= QPoint(0, 5));
         EXPECT_NEAR(gain(), -122, 5);
-        QTest::mouseRelease(&curve, Qt::LeftButton, {}, hand);
+        mouse(QEvent::MouseButtonRelease, hand);
         EXPECT_NEAR(gain(), -122, 5);
     }
 }
@@ -110,6 +115,37 @@ TEST_F(EqCurveTest, TakesTheNearestBandFromAnywhereWhenSmall) {
     memory.refusingSteps = true; // it comes to the mouse from wherever it is
     EXPECT_EQ(drag({190, 0}, {500, -50}), (Written{{{inputEq, 17}, 124}, {{inputEq, 18}, 180}}));
     EXPECT_EQ(drag({190, 0}, {189, 1}), Written()) << "a click by an unsteady hand";
+}
+
+TEST_F(EqCurveTest, AClickMovesNoBand) {
+    struct Move {
+        int later; // ms
+        QPoint way;
+    };
+    const struct {
+        const char* hand;
+        std::vector<Move> moves;
+        bool isPull = false;
+    } cases[] = {
+        {"jerks", {{60, {0, 3}}, {30, {2, 4}}}},
+        {"jerks and comes back", {{60, {-3, -3}}, {40, {0, 0}}, {200, {0, 0}}}},
+        {"is tired", {{400, {1, -1}}}},
+        {"pulls slowly", {{300, {0, -2}}, {30, {0, -3}}, {30, {0, -4}}}, true},
+        {"pulls far", {{20, {0, -5}}, {20, {0, -9}}}, true},
+    };
+    for (const bool isStrip : {true, false})
+        for (const auto& [hand, moves, isPull] : cases)
+            for (const auto press : {QEvent::MouseButtonPress, QEvent::MouseButtonDblClick}) {
+                SCOPED_TRACE(std::string(hand) + (isStrip ? "" : " in the large one"));
+                curve.resize(isStrip ? QSize(36, 31) : QSize(191, 89));
+                curve.setMustCatchHandle(isStrip);
+                bind(inputEq);
+                const QPoint at = isStrip ? QPoint(12, 12) : this->at(45, 0) + QPoint(4, 4);
+                mouse(press, at);
+                for (const auto& [later, way] : moves) mouse(QEvent::MouseMove, at + way, later);
+                mouse(QEvent::MouseButtonRelease, at + moves.back().way, 20);
+                EXPECT_EQ(!memory.writes.empty(), isPull);
+            }
 }
 
 TEST_F(EqCurveTest, PaintsOnceForManyChanges) {

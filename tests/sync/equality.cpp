@@ -565,3 +565,26 @@ TEST(Equality, OfACueThatAFaderEndsThereOnly) {
     EXPECT_EQ(desk.console.value(cue), 0);
     EXPECT_EQ(desk.value(cue.element, cue.parameter, cue.channel), 0);
 }
+
+// Once a store or a recall at the console has crossed a recall from here, it isn't repeated. It has ended the
+// edit of the title all the same.
+TEST(Equality, OfATitleThatIsEditedNoMore) {
+    constexpr int scene = 4, preset = 6, rack = 5;
+    constexpr ParamAddress title{kBackupLibraryTitle, kTitle1, kGEQLibrary};
+    Desk desk;
+    desk.goOnline();
+    desk.console.command("LibStr__", "SCENE___", {scene, kLiveRecords});
+    desk.console.command("LibStr__", "GEQ_____", {preset, rack});
+    for (const char* const act : {"LibStr__", "LibRcl__"}) {
+        desk.quiet();
+        desk.set(title.module, title.parameter, title.instance, act[3]);
+        desk.quiet();
+        ASSERT_EQ(desk.console.value({kBackupLibrary, kLibEditTitleFlag, kGEQLibrary}), 1);
+        {
+            const MemLocker lock(*desk.api);
+            desk.console.command(act, "GEQ_____", {preset, rack});
+            desk.library(kSceneLibrary).Recall(0, 0, scene, Change::All);
+        }
+        EXPECT_EQ(desk.difference(), "") << act;
+    }
+}

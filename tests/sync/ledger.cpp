@@ -107,10 +107,11 @@ TEST_F(Proven, AsksForTheWholeWhenMuchOfItWasTouched) {
     EXPECT_TRUE(ledger.allIsProven());
 }
 
-// Nobody wants to be asked about the next scene because a hundred others are looked at first.
-TEST_F(Proven, LooksAtTheScenesThatFollowTheSoundingOneFirst) {
-    for (const int number : {1, 2, 6}) ledger.provenEntry({0, number}, ledger.newestTouch(), 20'000, now);
-    for (const auto& seen : {std::vector{5, 6}, std::vector{5, 6, 1, 2}}) { // until the next break
+// Nobody wants to be asked about the next scene because a hundred others are looked at first. But the last
+// one tells of all.
+TEST_F(Proven, LooksAtTheLastSceneFirstAndThenAtThoseThatFollowTheSoundingOne) {
+    for (const int number : {1, 2, 6, 9}) ledger.provenEntry({0, number}, ledger.newestTouch(), 20'000, now);
+    for (const auto& seen : {std::vector{9, 5, 6}, std::vector{9, 5, 6, 1, 2}}) { // until the next break
         ledger.interrupted(now);
         std::vector<int> order;
         while (order.size() < seen.size())
@@ -163,22 +164,56 @@ TEST_F(Proven, KeepsAChangeThatHasCrossedTheRecallOfASceneThatTurnsOutToBeTheSam
     EXPECT_TRUE(ledger.wanted(fader));
 }
 
-// One scene from before the break tells that the console has the others as well, until something is heard of
-// them. What was stored since says nothing.
-TEST_F(Proven, KnowsTheShowByAnySceneFromBeforeABreak) {
-    constexpr RecordNumber next{0, 6}, stored{0, 7};
-    ledger.provenEntry(next, ledger.newestTouch(), 20'000, now);
+// The last scene from before the break tells that the console has the others as well, until something is
+// heard of them: whatever was inserted or cut there has moved it along. What was stored since says nothing.
+TEST_F(Proven, KnowsTheShowByTheLastSceneFromBeforeABreak) {
+    constexpr RecordNumber next{0, 6}, last{0, 7}, stored{0, 8};
+    for (const RecordNumber& each : {next, last}) ledger.provenEntry(each, ledger.newestTouch(), 20'000, now);
     ledger.interrupted(now);
     EXPECT_EQ(ledger.bondOf(next), Bond::Before);
+    now += 1s;
     ledger.touch(stored, Hand::Here, now);
-    ledger.provenEntry(stored, ledger.newestTouch(), 20'000, now);
-    EXPECT_FALSE(ledger.isShowProven());
-    ledger.provenEntry(entry, ledger.newestTouch(), 20'000, now);
+    for (const RecordNumber& each : {stored, entry}) {
+        ledger.provenEntry(each, ledger.newestTouch(), 20'000, now);
+        EXPECT_FALSE(ledger.isShowProven());
+    }
+    ledger.provenEntry(last, ledger.newestTouch(), 20'000, now);
     EXPECT_TRUE(ledger.isShowProven());
     ledger.touch(next, Hand::There, now);
     EXPECT_EQ(ledger.bondOf(next), Bond::Unknown);
     ledger.interrupted(now);
     EXPECT_FALSE(ledger.isShowProven());
+    ledger.name(last, ledger.newestTouch(), now); // it is another one there
+    ledger.provenEntry(stored, ledger.newestTouch(), 20'000, now);
+    EXPECT_TRUE(ledger.isShowProven()) << "then it is the one before that";
+}
+
+// A scene takes six seconds over a MIDI cable. With a cue each six seconds, the last one has to come before
+// the next cue, or that would ask as well. But a hand that turns something isn't kept waiting.
+TEST_F(Proven, LooksAtTheLastSceneBeforeTheMixAmidCues) {
+    const struct {
+        const char* acts;
+        std::vector<ParamAddress> before, since; // the break
+        SharedItem first;
+    } cases[] = {{"none", {}, {}, scene},
+                 {"a cue", {kSounding}, {}, entry},
+                 {"a turn since", {kSounding}, {fader}, scene},
+                 {"a cue since", {}, {fader, kSounding}, entry}};
+    ledger.measured(320us);
+    for (const auto& [acts, before, since, first] : cases) {
+        const auto act = [this](const ParamAddress& at) {
+            ledger.touch(at, Hand::Here, now += 1s);
+            ledger.proven(at, ledger.newestTouch(), now);
+        };
+        now += 1h;
+        std::ranges::for_each(before, act);
+        ledger.interrupted(now);
+        std::ranges::for_each(since, act);
+        SharedItem next;
+        while (next != SharedItem(scene) && next != SharedItem(entry)) next = compareNext();
+        EXPECT_EQ(next, first) << acts;
+        while (!ledger.allIsProven()) compareNext();
+    }
 }
 
 // The console's user has recalled another one each time that it was looked at.

@@ -553,6 +553,44 @@ TEST(Return, AnEmptyMixIsTakenOnlyByAUserWhoKnowsOfIt) {
     }
 }
 
+// Nothing is heard after a power cut, so somebody pushes up a fader there. That makes no mix that is worth
+// the one here. Wherever the two have parted otherwise, it may be the beginning of one.
+TEST(Return, OneFaderBringsNoLostMixBack) {
+    Show show;
+    const auto become = [&](int scene, int fader) {
+        show.console.meanwhile([&] {
+            recallThere(show.store.memory(), scene);
+            show.store.memory().SetValueOf(kInputFader, 9, kFader, fader, Change::None);
+        });
+    };
+    const auto lacksOurs = [&] {
+        const ConsoleContents there = show.lookAtConsole(IMemAPIxtnd::ItsMix);
+        EXPECT_EQ(there.hasMix, true);
+        return there.lacksOurs;
+    };
+    show.breakFor([](CMixerMemory& theirs) { recallThere(theirs, 0); });
+    ASSERT_TRUE(show.is(Online::Apart));
+    become(0, 500);
+    EXPECT_TRUE(lacksOurs());
+    become(2, 500);
+    EXPECT_FALSE(lacksOurs());
+    become(0, 500);
+    show.console.setValue({kConsoleInfo, kLoadingStatus, 0}, 1);
+    EXPECT_NE(show.synchronise(true), S_OK) << "it is refused";
+    show.console.setValue({kConsoleInfo, kLoadingStatus, 0}, 0);
+    EXPECT_TRUE(lacksOurs());
+
+    show.api->MAPI_setOnline(Online::Connected); // whoever wants it gets it
+    show.quiet();
+    EXPECT_FALSE(show.is(Online::Apart)) << show.line();
+    EXPECT_EQ(show.value(kInputFader, kFader, 9), 500);
+    EXPECT_EQ(show.value(kInputFader, kFader, 3), 0);
+    show.api->MAPI_setOnline(Online::Answers);
+    for (int channel = 0; channel < 8; ++channel) show.set(kInputFader, kFader, channel, 600);
+    ASSERT_TRUE(show.is(Online::Apart));
+    EXPECT_FALSE(lacksOurs()) << show.line();
+}
+
 // Two matrices are a pair here, but not there. So the second one follows the first only until the console's
 // mix has come.
 TEST(Return, AnActAmidAChosenMixPartsNobody) {

@@ -1,3 +1,5 @@
+#include "console/link/files/sessionfiles.h"
+#include "platform/persistentstream.h"
 #include "tests/sync/evening.h"
 
 #include <QFile>
@@ -692,4 +694,73 @@ TEST(StoredScenes, OneSceneOfAnotherShowCastsDoubtOnTheRest) {
     desk.api->agreement().messageLost();
     desk.quiet();
     EXPECT_EQ(unsure, 1) << "while the second one is asked for";
+}
+
+// Soon after a break they aren't proven to be equal yet, so what the console's user does to them isn't done
+// here.
+TEST(StoredScenes, EachSaveNamesWhatOnlyTheConsoleHasSinceABreak) {
+    const auto says = [](const char* command, int entry) {
+        return [=](Evening& d) { d.console.command(command, "SCENE___", {entry, 0, entry}); };
+    };
+    const auto storesHere = [](Evening& d) { d.library(0).Store(0, 0, 2, Change::All); };
+    const auto renamesHere = [](Evening& d) { d.library(0).SetEntryTitle(2, "Encore", Change::All); };
+    const auto breaks = [](Evening& d) { d.api->agreement().interrupted(); };
+    const auto renames = [](Evening& d) {
+        d.console.command("LibAtrbt", "SCENE___", {2, kBackupLibraryTitle, kTitle1, 0}, 0x4E657720);
+    };
+    const auto stores = [](int number, int level) {
+        return [=](Evening& d) { d.storeThere(number, level); };
+    };
+    const std::string second = "The file lacks the console's newer Scene 2";
+    const std::string third = "The file lacks the console's newer Scene 3";
+    const struct {
+        const char* what;
+        std::vector<std::function<void(Evening&)>> acts;
+        std::string told, afterwards; // once they were compared
+    } cases[] = {
+        {"a store", {stores(2, 222)}, second, second},
+        {"two", {stores(2, 222), stores(3, 333)}, second + ", Scene 3", second + ", Scene 3"},
+        {"a title", {renames}, second, second},
+        {"the same again", {stores(2, 222), stores(2, 200)}, second, ""},
+        {"one that never was of both", {stores(8, 850)}, "", ""},
+        {"a clear", {says("LibClr__", 2)}, "", ""},
+        {"of what was stored", {stores(2, 222), says("LibClr__", 2)}, "", ""},
+        {"a cut moves the others", {says("LibCut__", 1)}, "", ""},
+        {"a store after that", {says("LibCut__", 1), stores(2, 222)}, second, second},
+        {"or before, of the last one", {stores(3, 333), says("LibCut__", 1)}, third, third},
+        {"a store here, too", {stores(2, 222), storesHere}, "", ""},
+        {"it is taken back",
+         {stores(2, 222), storesHere, [](Evening& d) { d.library(0).StoreUndo(Change::All); }},
+         second,
+         second},
+        {"a title here", {renamesHere}, "", ""},
+        {"and a store there", {renamesHere, stores(2, 222)}, second, second},
+        {"another break", {stores(2, 222), breaks}, second, second},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        Evening desk;
+        desk.differ({{1, 100}, {2, 200}, {3, 300}}, {{8, 888}}, {{8, 800}});
+        const auto save = [&] {
+            QByteArray file;
+            PersistentStream stream(&file, QIODevice::WriteOnly);
+            EXPECT_EQ(desk.api->document().DSL_saveToStream(stream, SessionFiles::EditorFile), S_OK);
+            return desk.line("notice");
+        };
+        {
+            const Comparer::Pause pause(desk.api->agreement().comparer());
+            breaks(desk);
+            for (const auto& act : c.acts) {
+                desk.act([&](CLibraryBase&) { act(desk); });
+                desk.console.settle();
+            }
+            EXPECT_EQ(save(), c.told);
+        }
+        desk.quiet();
+        EXPECT_EQ(desk.line("notice"), c.afterwards) << "and the file is still the same";
+        EXPECT_EQ(save(), c.afterwards);
+        EXPECT_EQ(desk.synchronise(false), S_OK);
+        EXPECT_EQ(desk.line("notice"), "") << "the next save has them";
+        EXPECT_EQ(save(), "");
+    }
 }

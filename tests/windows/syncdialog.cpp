@@ -38,7 +38,8 @@ struct Link : FakeMemApi {
                             std::function<void(const ConsoleContents&)> seen) override {
         if (parts & ItsMix) ++looks;
         answerSoon(asker, [=, this] {
-            seen({parts & ItsMix ? hasMix : std::nullopt, parts & ItsEntries ? there : std::nullopt});
+            seen({parts & ItsMix ? hasMix : std::nullopt, parts & ItsEntries ? there : std::nullopt,
+                  parts & ItsMix && lacksOurs});
         });
     }
     void answerSoon(QObject* asker, std::function<void()> answer) {
@@ -84,6 +85,7 @@ struct Link : FakeMemApi {
     mutable FakePreferences preferences;
     std::optional<LibraryEntries> there{std::in_place};
     std::optional<bool> hasMix = true;
+    bool lacksOurs = false;
     bool takesLong = false;
     int looks = 0;                  // for a mix
     std::vector<QObject> scenes{1}; // here; the first is fixed
@@ -315,11 +317,13 @@ TEST_F(SyncDialog, TellsWhatTheConsoleHasWhileTheQuestionStands) {
         bool answers;
         std::optional<bool> hasMix;
         const char* told;
+        bool lacksOurs = false;
     } steps[] = {
         {true, {}, "What is heard stays"},
         {true, true, "There is a mix at the console.\n"},
         {false, {}, "No answer from the console.\nWhat is heard stays"},
         {true, false, "The console's mix is empty.\n"},
+        {true, true, "The console still lacks most of the mix here.\n", true},
         {true, true, "There is a mix at the console.\n"},
         {true, false, "The console's mix is empty.\n"},
     };
@@ -327,6 +331,7 @@ TEST_F(SyncDialog, TellsWhatTheConsoleHasWhileTheQuestionStands) {
         for (const auto& step : steps) {
             SCOPED_TRACE(&step - steps);
             link.become(step.hasMix, step.hasMix ? std::optional(LibraryEntries()) : std::nullopt);
+            link.lacksOurs = step.lacksOurs;
             link.MAPI_setOnline(step.answers ? Online::Answers : 0u);
             EXPECT_TRUE(eventually([&] {
                 QMetaObject::invokeMethod(dialog.get(), "handle_onlineChanged", Q_ARG(bool, false));
@@ -335,7 +340,7 @@ TEST_F(SyncDialog, TellsWhatTheConsoleHasWhileTheQuestionStands) {
             const auto buttons = dialog->findChildren<QPushButton*>();
             const auto byReturn = std::ranges::find_if(buttons, &QPushButton::isDefault);
             ASSERT_NE(byReturn, buttons.end());
-            EXPECT_EQ((*byReturn)->text().contains("OK"), step.hasMix.value_or(false));
+            EXPECT_EQ((*byReturn)->text().contains("OK"), step.hasMix.value_or(false) && !step.lacksOurs);
         }
         static_cast<QDialog&>(*dialog).reject();
     });
@@ -374,6 +379,7 @@ TEST_F(SyncDialog, LooksAtTheConsoleOnceMoreBeforeAnythingGoes) {
         std::optional<bool> mix;
         std::optional<LibraryEntries> entries;
         const char* told; // null: it goes on
+        bool lacksOurs = false;
     } cases[] = {
         {"nothing has happened", true, true, before, nullptr},
         {"a scene has gone", true, true, LibraryEntries(), nullptr},
@@ -384,6 +390,8 @@ TEST_F(SyncDialog, LooksAtTheConsoleOnceMoreBeforeAnythingGoes) {
         {"it takes the place of one that goes anyway", false, true, more, nullptr},
         {"the console has lost its mix", false, false, before,
          "There is news since OK was pressed.\nThe console's mix is empty.\n"},
+        {"so it has, and somebody has moved a fader there", false, true, before,
+         "There is news since OK was pressed.\nThe console still lacks most of the mix here.\n", true},
         {"that is of no interest", true, false, before, nullptr},
         {"the wire to the console comes out",
          true,
@@ -397,6 +405,7 @@ TEST_F(SyncDialog, LooksAtTheConsoleOnceMoreBeforeAnythingGoes) {
         link.MAPI_setOnline(Online::Answers);
         reopen();
         link.become(true, before);
+        link.lacksOurs = false;
         link.runs = 0;
         item(c.upload ? "pc2console_item" : "console2pc_item").setChecked(true);
         QTimer::singleShot(0, dialog.get(), [&] {
@@ -409,6 +418,7 @@ TEST_F(SyncDialog, LooksAtTheConsoleOnceMoreBeforeAnythingGoes) {
             link.become({}, {}); // the answers get lost
             ok->click();
             link.become(c.mix, c.entries);
+            link.lacksOurs = c.lacksOurs;
             EXPECT_TRUE(eventually([&] { // with each sign of life
                 QMetaObject::invokeMethod(dialog.get(), "handle_onlineChanged", Q_ARG(bool, false));
                 return c.told ? says(c.told) : !question.isVisible();
@@ -425,18 +435,35 @@ TEST_F(SyncDialog, LooksAtTheConsoleOnceMoreBeforeAnythingGoes) {
     }
 }
 
-// Over a MIDI cable it takes a quarter of a minute until a mix is known to be empty.
+// Over a MIDI cable it takes a quarter of a minute until a mix is known to be empty, or a lost one to be
+// back. If it isn't, that is what OK was pressed without.
 TEST_F(SyncDialog, GoesOnFromTheLookThatIsUnderWay) {
     link.MAPI_setOnline(Online::Answers);
-    link.takesLong = true;
-    QTimer::singleShot(0, dialog.get(), [&] {
-        EXPECT_TRUE(eventually([&] { return link.looks == 1; }));
-        dialog->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->click();
-        link.takesLong = false;
-    });
-    face().runModal();
-    EXPECT_EQ(link.looks, 1);
-    EXPECT_EQ(link.runs, 1);
+    for (const bool isLost : {false, true}) {
+        SCOPED_TRACE(isLost);
+        link.MAPI_qself()->setProperty("mixIsLost", isLost);
+        link.lacksOurs = isLost;
+        link.takesLong = true;
+        link.looks = link.runs = 0;
+        reopen();
+        QTimer::singleShot(0, dialog.get(), [&] {
+            const auto says = [&](const char* text) {
+                return dialog->findChild<QLabel*>("replaced_item")->text().contains(text);
+            };
+            QPushButton* const ok = dialog->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok);
+            EXPECT_TRUE(eventually([&] { return link.looks == 1; }));
+            EXPECT_EQ(says("Looking whether it has its mix back.\n"), isLost);
+            ok->click();
+            link.takesLong = false;
+            if (!isLost) return;
+            EXPECT_TRUE(eventually([&] { return says("The console still lacks") && ok->isEnabled(); }));
+            EXPECT_EQ(link.runs, 0);
+            ok->click();
+        });
+        face().runModal();
+        EXPECT_EQ(link.looks, 1);
+        EXPECT_EQ(link.runs, 1);
+    }
 }
 
 // Until the console has answered, the question can't name any of its scenes.

@@ -17,7 +17,6 @@ constexpr short perBand = kEQ2Bypass - kEQ1Bypass, parameterCount = kEQ4G + 1;
 constexpr int firstFilterType = 2;
 constexpr int highPassHandle = 4;
 constexpr int smallestWithHandles = 100;
-constexpr int unsteady = 3; // pixels
 constexpr std::size_t mostPoints = 571;
 constexpr QSize blendedGround{192, 178};
 constexpr QColor plainHandle{0, 65, 16};
@@ -179,10 +178,11 @@ std::optional<int> CEqCurve::handleAt(QPoint point) const {
 void CEqCurve::mousePressEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton || event->modifiers() & Qt::ControlModifier || !hasCurve()) return;
     m_mouse = Mouse::Pressed;
-    m_pressed = event->position().toPoint();
-    m_caught = handleAt(m_pressed);
+    m_click = {event->globalPosition(), qint64(event->timestamp())};
+    const QPoint point = event->position().toPoint();
+    m_caught = handleAt(point);
     m_grip = {}; // the band comes to the mouse, from wherever a small curve has caught it
-    takeHold(m_pressed, m_mustCatch ? UserAct::Jump : UserAct::Turn);
+    takeHold(point, m_mustCatch ? UserAct::Jump : UserAct::Turn);
     // The console's knobs follow to the bank that the band belongs to.
     if (m_caught && isBound() && (element == kMixEQ || element == kStereoEQ))
         setValueAt(*memAPI, {kBackupKeySelect, 0, kKeySelectEQUpper}, *m_caught >= 4);
@@ -190,11 +190,10 @@ void CEqCurve::mousePressEvent(QMouseEvent* event) {
 
 void CEqCurve::mouseMoveEvent(QMouseEvent* event) {
     if (m_mouse == Mouse::Idle || !m_caught || !hasCurve() || !isBound()) return;
-    const QPoint point = event->position().toPoint();
-    // A click of an unsteady hand isn't meant to bring the band to the mouse.
-    if (m_mouse == Mouse::Pressed && (point - m_pressed).manhattanLength() < unsteady) return;
+    // A click isn't meant to bring the band to the mouse. On a strip, a pixel is more than a decibel.
+    if (m_mouse == Mouse::Pressed && !m_click.isPull(*event)) return;
     m_mouse = Mouse::Dragging;
-    drag(point);
+    drag(event->position().toPoint());
 }
 
 // The frequency, and behind it the gain if the band has one.

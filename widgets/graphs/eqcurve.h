@@ -1,5 +1,6 @@
 #pragma once
 
+#include "widgets/controls/click.h"
 #include "widgets/controls/memorycontrol.h"
 #include "widgets/controls/paintwith.h"
 #include "widgets/graphs/eqaxes.h"
@@ -85,7 +86,7 @@ private:
     int m_handleRows = 1;
     bool m_mustCatch = false;
     Mouse m_mouse = Mouse::Idle;
-    QPoint m_pressed;
+    Click m_click;  // while the mouse is pressed
     Setting m_grip; // how far the band is from what the mouse points at
     std::optional<int> m_caught;
 };

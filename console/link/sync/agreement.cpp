@@ -39,7 +39,7 @@ Ledger::Hand handBehind(EntryNews news) {
     using enum EntryNews;
     if (news == Confirmed || news == Refused) return Ledger::Hand::Nobody;
     if (news == Touched || news == Repeated || news == Undone || news == Replaced || news == Withstood ||
-        news == Removed)
+        news == Displaced || news == Removed)
         return Ledger::Hand::There;
     return news == Loaded ? Ledger::Hand::File : Ledger::Hand::Here;
 }
@@ -64,6 +64,7 @@ void Agreement::happened(LinkEvent event, const QString& why) {
         if (ownerOf(each) == Owner::Both && valueHere(each) != ledger.wanted(each)->value)
             changes.lost("of " + nameOf(each));
     judging.tellGone(true);
+    lostItsMix = lostItsMix && why == reason; // which is told again after a refused transfer
     if (!why.isEmpty()) reason = why;
     stand(next, reason);
     startAnew(true);
@@ -208,6 +209,11 @@ bool Agreement::mayHaveLostItsMix() const {
     return wasInterrupted && !since.itsMixIsMeant && ledger.isOpen(kMix);
 }
 
+bool Agreement::hasLostItsMix() const {
+    const ApiLocker lock(api.mutex());
+    return isApart() && lostItsMix;
+}
+
 // The file may hold what was here until now, also if that was saved since the break. Later it won't.
 void Agreement::tookTheirs() {
     if (since.missed && !std::exchange(since.anyIsTaken, true)) api.document().DSL_keepOlderFile();
@@ -291,9 +297,8 @@ void Agreement::show() {
     api.showNewestStep();
     // The console may never have heard of a recall here, and would store the mix from before.
     const auto recall = ledger.wanted(kSounding);
-    const bool isRecallLost =
-        (recall && recall->touch == Ledger::Wish::lost) || judging.hasToldAnotherScene();
-    const bool isUnsure = standing == Standing::Interrupted || isRecallLost;
+    const bool isUnsure = standing == Standing::Interrupted || since.missesMix ||
+                          (recall && recall->touch == Ledger::Wish::lost);
     const unsigned unsure = isUnsure && api.fullyOnline() ? Online::Unsure : 0u;
     api.showAgreement(unsure | (isApart()                                   ? Online::Apart
                                 : !api.fullyOnline() || !ledger.mixAgrees() ? 0u
@@ -475,6 +480,7 @@ void Agreement::recalled(const RecordNumber& live) {
     gather(); // so that the next answer proves that the console has heard of it
     if (acting == Hand::Here) api.heldTurns().wasRecalled(live);
     if (live == kMix) api.movingFaders().recalled(acting == Hand::Here);
+    if (live == kMix) missesMix(false);
     since.itsMixIsMeant |= live == kMix && api.fullyOnline();
     ledger.overtake(live);
     const CLibraryBase& scenes = *api.image().library(kSceneLibrary);
@@ -523,6 +529,7 @@ void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     if (news == EntryNews::TakenBack || news == EntryNews::Undone) ledger.takeBack(entry);
     const Bond bond = api.fullyOnline() ? after(ledger.bondOf(entry), news, standing) : Bond::Unknown;
     ledger.bind(entry, bond);
+    if (news != EntryNews::Edited && news != EntryNews::Displaced) ledger.noteNewerThere(entry);
     if (::isCommon(bond) && bond != Bond::Posted)
         see(entry, MemoryRecords(api.image()).read(entry.first, entry.second));
     reconsider();
@@ -552,6 +559,12 @@ bool Agreement::isCommonForRecall(const RecordNumber& entry) const {
     if (!isShared(entry)) return true;
     return ::isCommon(bond) ? !since.portWasGone || ledger.isShowProven()
                             : bond == Bond::Before && ledger.isShowProven();
+}
+
+void Agreement::metAnotherScene() {
+    ledger.forgetShow();
+    missesMix(true);
+    mayDiffer(kMix, Hand::There);
 }
 
 bool Agreement::isMissingThere(const RecordNumber& entry) const {
@@ -607,6 +620,13 @@ bool Agreement::awaitsEntries() const {
     });
 }
 
+std::set<SharedItem> Agreement::newerThere() const {
+    std::set<SharedItem> all;
+    for (const RecordNumber& entry : ledger.entries())
+        if (ledger.isNewerThere(entry)) all.insert(entry);
+    return all;
+}
+
 void Agreement::beganFile(const QString& name) {
     newFile = isApart() ? QString() : name;
     settle();
@@ -616,7 +636,7 @@ void Agreement::beganFile(const QString& name) {
 // What is found later stands in the line anyway.
 void Agreement::tellWhatFileLacks() {
     if (awaitsEntries()) return;
-    std::set<SharedItem> lacking;
+    std::set<SharedItem> lacking = newerThere();
     for (const RecordNumber& entry : ledger.entries())
         if (ledger.bondOf(entry) == Bond::Another || isNewThere(entry)) lacking.insert(entry);
     const bool isAll = ledger.allIsProven();

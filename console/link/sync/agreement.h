@@ -139,7 +139,10 @@ public:
     bool isCommon(const RecordNumber& entry) const;
     // Or had the same before a break, and this is the console of this show. RECALL needn't know more.
     bool isCommonForRecall(const RecordNumber& entry) const;
-    void forgetShow() { ledger.forgetShow(); }
+    // Whether it was compared since anything may have been missed.
+    bool isCompared(const RecordNumber& entry) const { return !ledger.isOpen(entry) && !asking.isOverdue(); }
+    // The console has recalled another scene than the one that has this number here.
+    void metAnotherScene();
     bool isMissingThere(const RecordNumber& entry) const;
     // The title of another entry that it is known to hold, empty until that has been seen.
     std::optional<std::string> titleThere(const RecordNumber& entry) const;
@@ -153,6 +156,9 @@ public:
     bool follows(const RecordNumber& entry) const;
     // Whether the console has entries that are still to come here, be the cable out or not.
     bool awaitsEntries() const;
+    // Entries that the console's user has replaced since a break, while the one that both had has stayed
+    // here.
+    std::set<SharedItem> newerThere() const;
     // The session was saved under a new name, and may be meant as a copy of all that the console holds. What
     // that file lacks is told once it is known.
     void beganFile(const QString& name);
@@ -177,9 +183,15 @@ public:
         since.itsMixIsMeant = true;
         ledger.askForAll();
     }
+    // A recall got lost on its way here or there. The console's mix is another one, and still to come.
+    void missesMix(bool misses) { since.missesMix = misses; }
     void tellOfItsMix(bool isEmpty) {
         if (isApart()) since.itsMixIsMeant = isEmpty;
     }
+    // Whether they have parted because the console came back without its mix. Then one setting there makes no
+    // mix that is worth more than the one here.
+    void cameWithoutItsMix() { lostItsMix = true; }
+    bool hasLostItsMix() const;
     bool wasChangedSince(const ParamAddress& value) const {
         return since.missed && ledger.isOvertaken(value, *since.missed);
     }
@@ -268,13 +280,15 @@ private:
     // Under the API lock
     Ledger ledger;
     Standing standing = Standing::Blank;
-    QString reason; // for which they are apart
+    QString reason;          // for which they are apart
+    bool lostItsMix = false; // the console, which is that reason
     Hand acting = Hand::Here;
     const Transfer* transfer = nullptr; // that runs
     struct SinceMixWasProven {
         std::optional<unsigned> missed; // something from the console, perhaps, after so many touches
         bool itsMixIsMeant = false;     // by one of the users, be it empty
         bool anyIsTaken = false;        // of that
+        bool missesMix = false;         // whose recall got lost
         Console console = Console::Unknown;
         bool explained = false;    // whatever the mix differs in
         bool fills = false;        // the console's counts, whoever it is, and the rest is still to come

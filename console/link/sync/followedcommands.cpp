@@ -104,6 +104,9 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     const auto row = std::ranges::find(commands, name, &Command::name);
     if (row == std::end(commands)) return false;
     const int kind = block->kind;
+    // Also if it can't be repeated here, it has ended the edit of the title.
+    if (row->about == Command::Target && kind >= 0)
+        api.agreement().learn(paramAddress(kBackupLibrary, kLibEditTitleFlag, kind), 0);
     if (row->recalls && kind >= 0) {
         api.mixOvertaken();
         api.recordsOvertaken(kind, kRecalled);
@@ -192,11 +195,18 @@ void LibraryLink::currentTitleCame() {
     const auto name = [](const std::string& title) { return QString::fromStdString(title).trimmed(); };
     api.agreement().changeNotice().metAnother(
         QStringLiteral("it recalled \"%1\" instead of \"%2\"").arg(name(sounding), name(sent->title)));
-    if (!sent->crossed) return api.agreement().forgetShow(); // others are expected to be others, too
+    if (!sent->crossed) return api.agreement().metAnotherScene();
     const Agreement::Acting there(api.agreement(), Hand::There);
     api.mixOvertaken();
     api.recordsOvertaken(kSceneLibrary, kRecalled);
     followRecall({.library = &scenes, .kind = kSceneLibrary, .entry = sent->scene, .live = sent->live});
+}
+
+void LibraryLink::askForCurrentTitle() {
+    std::vector<ParamAddress> parts;
+    for (int part = kTitle1; part <= kTitle4; ++part)
+        parts.push_back(paramAddress(kBackupLibraryTitle, part, kSceneLibrary));
+    api.agreement().compare(parts);
 }
 
 void LibraryLink::followClear(const Heard& h) {
@@ -327,6 +337,7 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
     if (const auto theirs = titleAt(first);
         theirs && !moves && isRepeated && isOnItsWayTo(kind, first.second))
         agreement.changeNotice().gone(first, *theirs);
+    if (moves) withstood = EntryNews::Displaced;
     std::map<int, EntryNews> news;
     for (int entry = entries.first; entry <= entries.last; ++entry) {
         const bool isKnown = !unknown.contains(marksBefore.placeOf(space, marks.at(space, entry)));

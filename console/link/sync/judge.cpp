@@ -206,6 +206,7 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
                            .arg(beganAnew      ? "at scene 000, perhaps empty"
                                 : isEmptyThere ? "empty"
                                                : "without most of this mix"));
+        agreement.cameWithoutItsMix();
         return agreement.tellOfItsMix(true);
     }
 
@@ -267,6 +268,7 @@ bool Judge::leaveDifferent(const SharedItem& item, std::vector<ValueDifference>&
 }
 
 void Judge::proveLive(const SharedItem& item, unsigned asked) {
+    if (item == SharedItem(kMix)) agreement.missesMix(false);
     for (const ParamAddress& each : ledger.wishesIn(item, asked))
         tellReplaced(each, ledger.wanted(each)->value);
     const bool wasInDoubt = agreement.isInDoubt();
@@ -280,6 +282,9 @@ LiveDifference Judge::whatIsKnownOf(const SharedItem& item, std::span<const Valu
                                     int times) {
     const auto isOurs = [&](const ValueDifference& each) { return isLostThere(item, each); };
     const bool isSingle = std::holds_alternative<ParamAddress>(item);
+    // It is to tell at once whether a recall has met another scene. Whose mix it is can wait for that.
+    const bool isTitleAwaited =
+        isSingle && isLiveTitle(differences.front().address) && api.libraryLink().awaitsCurrentTitle();
     const bool expected = isExpected(item, differences);
     // Be it judged now, or once the console has told who it is. After a break all is compared anyway.
     if (!expected && agreement.stands() != Standing::Interrupted) ledger.suspect();
@@ -288,7 +293,8 @@ LiveDifference Judge::whatIsKnownOf(const SharedItem& item, std::span<const Valu
             .single = isSingle,
             .times = times,
             .recall = (toldAnotherScene && !isSingle) ||
-                      std::ranges::any_of(differences, tellsWhatSounds, &ValueDifference::address),
+                      (!isTitleAwaited &&
+                       std::ranges::any_of(differences, tellsWhatSounds, &ValueDifference::address)),
             .explained = agreement.isExplained(),
             .touched = expected,
             .moreFollows = agreement.awaitsRest(),
@@ -338,6 +344,7 @@ void Judge::takeLive(const SharedItem& item, std::span<const ValueDifference> di
     agreement.tookTheirs();
     for (const Lost& each : lost) tellTakenBack(each);
     if (whole == SharedItem(kMix)) api.movingFaders().mixIsNews();
+    if (item == SharedItem(kMix)) agreement.missesMix(false);
     if (whole == SharedItem(kMix) && (toldAnotherScene || !found.touched)) askWhatSounds();
     if (item == SharedItem(kMix)) api.movingFaders().timesCame();
     const bool anotherSounds = std::ranges::count(differences, kSounding, &ValueDifference::address);
@@ -374,7 +381,9 @@ void Judge::missedRecall(Console from) {
     api.mixOvertaken();
     api.image().marks.replaced(Marks::ofEntries(kSceneLibrary), kLiveMark, kLiveMark);
     api.libraryLink().forgetUndo();
-    if (from != Console::Foreign) agreement.mayDiffer(kMix, Hand::There);
+    if (from == Console::Foreign) return;
+    agreement.missesMix(true);
+    agreement.mayDiffer(kMix, Hand::There);
 }
 
 void Judge::take(const SharedItem& item, std::span<const ValueDifference> differences) {
@@ -470,6 +479,7 @@ void Judge::askForScene() {
 void Judge::missScene(const RecordNumber& scene) {
     ledger.touch(scene, Hand::Nobody, Clock::now());
     ledger.bind(scene, Bond::Unknown);
+    ledger.forgetShow();
     const auto another = agreement.consoleThere() == Console::Named ? sceneOfBoth() : std::nullopt;
     if (!another || *another == scene) return meetStranger();
     agreement.recognise(Console::Doubtful);

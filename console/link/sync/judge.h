@@ -40,8 +40,6 @@ public:
     }
     void tellGone(bool isLast = false); // what was here; at last, also if others were still to come
     void forgetFormerEntries() { formerEntries.clear(); }
-    // Than the one here. A recall may have got lost on its way.
-    bool hasToldAnotherScene() const { return toldAnotherScene; }
     // Stores the console's values as they are: it has applied its rules already.
     void take(const SharedItem& item, std::span<const ValueDifference> differences);
     // Takes the console's answers about a recall.

@@ -12,6 +12,7 @@ constexpr int kPause = 9, kPauseOfEntries = 30; // times as long as a comparison
 constexpr int kAtATime = 6;                     // comparisons for a pulse at most, on the fastest cable
 constexpr int kScenesFirst = 10;                // times as long as it takes the mix waits for scenes
 constexpr int kLongestRest = 50;                // times as long as a record takes it waits for hands to rest
+constexpr std::chrono::seconds kAmidCues{30};   // after one the next is soon to come
 // Faders that travel are elsewhere at each look. Whatever isn't there after so many never rests.
 constexpr int kLooksAtAFade = 20;
 
@@ -70,6 +71,7 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
     if (by == Hand::There) state.seenThere.reset(); // nobody here has seen what its user has made
     state.by = by;
     lastTouchAt = now;
+    if (by == Hand::Here) (item == SharedItem(kSounding) ? lastCueAt : lastTurnAt) = now;
 }
 
 void Ledger::want(const ParamAddress& address, int value) {
@@ -128,6 +130,7 @@ void Ledger::interrupted(Time now) {
     openAll(now);
     for (auto& [item, state] : items) {
         state.bond = wasOfBoth(item, state) ? Bond::Before : Bond::Unknown;
+        state.wasSame |= state.bond == Bond::Before;
         state.bondOfReplaced = Bond::Unknown;
         state.seenThere.reset();
         if (isEntry(item)) continue;
@@ -157,7 +160,7 @@ void Ledger::doubtEntries(const RecordNumber& strange, Time now) {
 
 void Ledger::forgetShow() {
     for (auto& [item, state] : items)
-        if (state.bond == Bond::Before) state.bond = Bond::Unknown;
+        if (state.open && state.touchedAt == Time() && wasOfBoth(item, state)) state.bond = Bond::Unknown;
 }
 
 void Ledger::openAll(Time now) {
@@ -222,6 +225,7 @@ void Ledger::proven(const SharedItem& item, unsigned asked, Time now) {
         const auto* const record = std::get_if<RecordNumber>(&item);
         if (tellsOfShow) showDoubted.reset();
         state.bond = Bond::Common;
+        state.wasSame = state.isNewerThere = false;
         if (record && record->second == kUsage) state.seenThere = SeenThere(); // all places that are empty
         namedLike(item).erase(item);
         if (!state.lasts) items.erase(item);
@@ -350,6 +354,16 @@ Bond Ledger::bondOf(const RecordNumber& entry) const {
 
 void Ledger::bind(const RecordNumber& entry, Bond bond) {
     if (const auto found = items.find(entry); found != items.end()) found->second.bond = bond;
+}
+
+void Ledger::noteNewerThere(const RecordNumber& entry) {
+    if (const auto found = items.find(entry); found != items.end())
+        found->second.isNewerThere = found->second.wasSame && found->second.bond == Bond::Another;
+}
+
+bool Ledger::isNewerThere(const RecordNumber& entry) const {
+    const auto found = items.find(entry);
+    return found != items.end() && found->second.isNewerThere;
 }
 
 void Ledger::seeThere(const RecordNumber& entry, const SeenThere& what) {
@@ -526,10 +540,17 @@ std::optional<RecordNumber> Ledger::lastSceneOfBoth() const {
     std::optional<RecordNumber> last;
     if (!showDoubted) return last;
     for (const auto& [item, state] : items)
-        if (state.open && state.touchedAt <= showDoubted->at && wasOfBoth(item, state) &&
+        if (state.open && state.touchedAt <= *showDoubted && wasOfBoth(item, state) &&
             std::get<RecordNumber>(item).first == kMix.first)
             last = std::max(last, std::optional(std::get<RecordNumber>(item)));
     return last;
+}
+
+// The last scene would never have its turn then, and each cue would ask. But whoever turns something is
+// answered before that.
+bool Ledger::isAmidCues() const {
+    const bool isMixing = lastTurnAt > *showDoubted;
+    return lastCueAt > *showDoubted || (lastCueAt + kAmidCues > *showDoubted && !isMixing);
 }
 
 Ledger::Time Ledger::dueOf(const SharedItem& item, const State& state) const {
@@ -600,8 +621,7 @@ Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom, int sounding,
         const bool isScene = record && record->first == kMix.first && *record != kMix;
         const bool isLast = record && *record == last;
         const bool isInTurn = scenesFirst && isScene && state.open && (isLast || !isCommon(state.bond));
-        // With one cue after the other it would never have its turn, and each would ask.
-        const bool isFirst = isLast && lastRecall() > showDoubted->from;
+        const bool isFirst = isLast && isAmidCues();
         const Rank rank = isFirst || (record && *record == recalledUnseen) ? Rank::Recalled
                           : isInTurn                                       ? Rank::Upcoming
                                                                            : rankOf(item, state);

@@ -146,11 +146,15 @@ public:
 
     Bond bondOf(const RecordNumber& entry) const;
     void bind(const RecordNumber& entry, Bond bond);
+    // Whether the console's user has replaced what both had before a break, and it has stayed here.
+    void noteNewerThere(const RecordNumber& entry);
+    bool isNewerThere(const RecordNumber& entry) const;
     // Whether the last scene that both had before a break was found equal since. Then this is the console of
     // this show, nobody has inserted or cut one there, and it has the other scenes as well.
     bool isShowProven() const { return !showDoubted; }
-    void doubtShow(Time now) { showDoubted = {newest, now}; }
-    // One is another there, and its user may have moved others along: none that isn't proven is common now.
+    void doubtShow(Time now) { showDoubted = now; }
+    // One is another there, and its user may have moved others along. None is common that was only taken for
+    // the same since something got lost.
     void forgetShow();
     // What the console is known to hold under this number, be it another entry than here. Whatever is sent
     // there may replace that, but nothing that its user has made since.
@@ -220,6 +224,8 @@ private:
         bool urgent = false;
         Bond bond = Bond::Unknown;
         Bond bondOfReplaced = Bond::Unknown; // by the last store
+        bool wasSame = false;                // before a break, and not proven since
+        bool isNewerThere = false;
         std::optional<SeenThere> seenThere;
         unsigned provenBefore = 0; // it was stored
         int attempts = 0, looks = 0;
@@ -242,6 +248,7 @@ private:
     Items::iterator forget(Items::iterator item);
     std::set<SharedItem> joinTouches(Time now);
     std::optional<RecordNumber> lastSceneOfBoth() const;
+    bool isAmidCues() const;
     bool isLastOfBoth(const SharedItem& item) const;
     std::set<SharedItem>& namedLike(const SharedItem& item) {
         return isEntry(item) ? namedEntries : namedInMix;
@@ -274,11 +281,7 @@ private:
     std::optional<RecordNumber> recalledUnseen; // scene from which the mix was, on both sides
     bool sparedIsKnown = true;                  // by that recall
     std::optional<RecordNumber> alone;
-    struct Doubt {
-        unsigned from; // so many touches
-        Time at;
-    };
-    std::optional<Doubt> showDoubted;
+    std::optional<Time> showDoubted;
     unsigned newest = 0; // number
     struct Change {
         unsigned number = 0;
@@ -286,7 +289,7 @@ private:
     };
     std::map<SharedItem, Change> lastChanges; // also of what is open no more
     unsigned lastRecall() const;
-    Time lastTouchAt{};
+    Time lastTouchAt{}, lastCueAt{}, lastTurnAt{}; // by anybody, and two by this user
     Duration perByte{0};
     // Comparing anew begins after nine times as long as it took the last time, for entries later.
     Duration owed{0};

@@ -125,7 +125,7 @@ void LibraryLink::recalled(const MemEventRecord& event) {
     if (ours) sendPending(library, entry);
     const bool isLost = ours && target && !sendCommand(command::recall, library, {entry, *target});
     if (ours && library == kSceneLibrary) {
-        const bool unseen = !api.agreement().isCommon({library, entry}) && !isUnsure(library, entry);
+        const bool unseen = !api.agreement().isCompared({library, entry}) && !isUnsure(library, entry);
         recallSent = {entry, live, *api.image().library(library)->GetTitle(kNoEntry), unseen};
         lastOfAnotherMix = commandsSent;
         api.agreement().changeNotice().forgetMix();
@@ -134,6 +134,7 @@ void LibraryLink::recalled(const MemEventRecord& event) {
         api.agreement().part(nameOf(RecordNumber{library, entry}) + " was recalled without the console");
     api.agreement().recalled(recordOf(library, live));
     if (ours) hearOfRecall(library, entry, live);
+    if (ours && library == kSceneLibrary && recallSent->unseen) askForCurrentTitle();
     api.document().emitLibRecalled(library, entry, channel);
     api.document().markChanged();
     if (ours && library == kSceneLibrary) api.mixOvertaken(library);

@@ -84,7 +84,9 @@ public:
     // The console has told a part of the title that its next store takes. Here that may count as an answer
     // which has yet to be judged.
     void titleTold(const ParamAddress& part, std::int32_t theirs);
-    // The title of the scene that sounds at the console has come.
+    // The title of the scene that sounds at the console has come. It is awaited after a recall of one that
+    // wasn't compared since something got lost.
+    bool awaitsCurrentTitle() const { return recallSent && recallSent->unseen; }
     void currentTitleCame();
     // Both sides have the same mix, but for faders that travel.
     void mixIsProven();
@@ -139,6 +141,7 @@ private:
     void noteCopy(int scene);
     void hearOfRecall(int library, int entry, LiveRecord live, bool isDoneHere = true);
     void doubtCurrentEntry(int library);
+    void askForCurrentTitle(); // ahead of the mix, with which it may come late
     // Repeats what the console's user has done to these entries. `act` does the same here, and returns a code
     // of the memory.
     void followEntries(int kind, EntryRange entries, const std::function<int()>& act,
@@ -211,7 +214,7 @@ private:
         int scene;
         LiveRecord live;
         std::string title;
-        bool unseen = false;  // since a break, but taken for the one here
+        bool unseen = false;  // since something got lost, but taken for the one here
         bool crossed = false; // the console's user was moving scenes meanwhile
     };
     std::optional<RecallSent> recallSent;

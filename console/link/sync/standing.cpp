@@ -73,6 +73,7 @@ Bond after(Bond now, EntryNews news, Standing standing) {
     case EntryNews::Replaced:
         return underWay ? Unknown : Awaited;
     case EntryNews::Withstood:
+    case EntryNews::Displaced:
         return Another;
     case EntryNews::Removed:
         return OnlyHere;

@@ -68,6 +68,7 @@ enum class EntryNews {
     Undone,    // the entry's last store was taken back, here as well
     Replaced,  // the entry was changed, which couldn't be repeated here
     Withstood, // the entry was changed, but has stayed as it was here
+    Displaced, // another has come to its number, but not here
     Removed    // the entry was cleared, but has stayed here
 };
 

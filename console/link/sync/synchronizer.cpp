@@ -37,20 +37,23 @@ std::optional<LibraryEntries> entriesThere(CorvanIMemAPI& api, std::stop_token s
     return all;
 }
 
-// Short records tell first, and mostly at once.
-std::optional<bool> hasMixThere(CorvanIMemAPI& api, std::stop_token stop) {
+// Short records tell first, and mostly at once. But once the console has lost its mix, a fader that somebody
+// has moved there since doesn't bring it back, so the whole mix is read.
+ConsoleContents mixThere(CorvanIMemAPI& api, std::stop_token stop) {
     const auto readHere = [&](const RecordNumber& part) {
         const ApiLocker lock(api.mutex());
         return MemoryRecords(api.image()).read(part.first, part.second);
     };
-    if (api.fullyOnline() && isInitial(kMix, readHere(kMix))) return true;
-    std::vector<RecordNumber> parts = shortRecords();
+    if (api.fullyOnline() && isInitial(kMix, readHere(kMix))) return {.hasMix = true};
+    const bool wasLost = api.agreement().hasLostItsMix();
+    std::vector<RecordNumber> parts = wasLost ? std::vector<RecordNumber>() : shortRecords();
     parts.push_back(kMix);
-    bool isMade = false;
+    bool isMade = false, lacksOurs = false;
     for (const RecordNumber& part : parts) {
         const auto look = [&](std::span<const std::byte> theirs) {
             if (theirs.size() != readHere(part).size() || !hasValidChecksum(theirs)) return E_FAIL;
             isMade = !isInitial(part, theirs);
+            lacksOurs = wasLost && !keepsWork(theirs, readHere(part), [](const auto&) { return false; });
             return S_OK;
         };
         if (RecordTransfer(api, 1, stop).receive(rowOf(part), numberOnCable(part), look) != S_OK) return {};
@@ -58,7 +61,7 @@ std::optional<bool> hasMixThere(CorvanIMemAPI& api, std::stop_token stop) {
     }
     const ApiLocker lock(api.mutex());
     api.agreement().tellOfItsMix(!isMade);
-    return isMade;
+    return {.hasMix = isMade, .lacksOurs = lacksOurs};
 }
 
 } // namespace
@@ -198,7 +201,7 @@ void CorvanIMemAPI::MAPI_lookAtConsole(QObject* asker, unsigned parts,
         const std::stop_callback brokenOff(broken, [&] { ending.request_stop(); });
         const std::stop_token stop = ending.get_token();
         ConsoleContents found;
-        if (parts & ItsMix) found.hasMix = hasMixThere(*this, stop);
+        if (parts & ItsMix) found = mixThere(*this, stop);
         const bool isHeard = found.hasMix || !(parts & ItsMix);
         if (parts & ItsEntries && isHeard) found.entries = entriesThere(*this, stop);
         if (stop.stop_requested()) found = {}; // it may have been another console before
