@@ -161,16 +161,12 @@ private:
         for (Cable* const each : {&desk.fromConsole, &desk.toConsole})
             each->become({.secondsPerByte = secondsPerByte});
         console.setAliveEvery(1s);
-        const int start = Chance{story.seed + 2}.below(8);
-        if (start == 0) return beginWithoutPort();
+        if (Chance{story.seed + 2}.below(5) == 0) return beginWithoutPort();
         while (!is(Online::Answers)) turnEvents();
         desk.synchronise(false);
         while (!is(Online::InStep) && story.now() < 1200) turnEvents();
         if (!is(Online::InStep)) isBroken("REST", "never in step at the beginning");
         lookAtAll();
-        if (start > 1) return;
-        saveSession();
-        beginWithoutPort();
     }
     void lookAtAll() {
         looked = story.now();
@@ -185,13 +181,17 @@ private:
         isPortIn = false;
         cut(Both, tillFurtherNotice);
         api.document().DSL_clearDocument(0);
+        console.meanwhile([this] { // nobody turns every knob in a mix
+            for (const Control& each : controls)
+                if (below(2)) desk.store.change(each.at, valueHere(each));
+        });
         switchOnline(true);
         lookAtAll();
         wait(below(20000));
-        const bool isUntouched = file.isEmpty();
-        if (!isUntouched) openSession();
-        isFetching = isUntouched;
+        isFetching = true;
         plugPort(true);
+        while (!is(Online::Answers)) wait(100);
+        wait(below(3000));
         for (const double end = story.now() + 8; story.now() < end; wait(below(3000)))
             below(2) ? pressHere() : typeHere();
         for (const double end = story.now() + 400; !isGreen() && !is(Online::Apart) && story.now() < end;)

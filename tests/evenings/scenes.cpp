@@ -67,9 +67,10 @@ public:
         tick.callOnTimeout([this] { everybodyElse(); });
         tick.start(100);
         begin();
+        const int cues = his.one({10, 30, 90});
         for (const double end = story.now() + 900; story.now() < end;)
-            his.in100(25)   ? show()
-            : his.in100(40) ? cuesAfterBreak()
+            his.in100(cues) ? cuesAfterBreak()
+            : his.in100(35) ? show()
             : his.in100(20) ? coffee()
                             : rehearsal();
         comeToRest();
@@ -438,8 +439,11 @@ private:
         isShow = true;
         plugAll();
         bringTogether();
-        const bool isCalm = wires.in100(50), isPort = wires.in100(50);
-        const double time = wires.in100(60) ? wires.from(.5, 14) : wires.from(14, 60);
+        const bool isPort = wires.in100(50), isLost = his.in100(40); // the first cue
+        const bool isCalm = isLost || wires.in100(40);
+        const double time = isLost            ? wires.from(.3, 6)
+                            : wires.in100(60) ? wires.from(.5, 14)
+                                              : wires.from(14, 60);
         story.say("-- %s for %.1f s", isPort ? "the MIDI port is gone" : "both cables are out", time);
         begins(isPort ? Port : Cables, time);
         const int acts = isCalm ? 0 : 1 + wires.below(3);
@@ -450,19 +454,18 @@ private:
             actThere(all[hers.below(3)], oneOf(there(), hers));
             if (his.in100(10)) run(&ScenesEvening::dragHere, oneOf(here(), his));
         }
-        const bool isLost = isCalm && his.in100(60); // the first cue
         if (isLost) run(&ScenesEvening::recallHere, oneOf(here(), his));
         pass(time / (acts + 1));
         plugAll();
-        if (his.in100(isLost ? 70 : 20)) {
+        if (isLost) {
             pass(his.from(2, 15));
             run(&ScenesEvening::storeHere, oneOf(here(), his));
-        } else if (isCalm && !isLost) {
+        } else if (isCalm) {
             mayAsk = 1;
         }
         const double each = his.one({6., 8., 12., 20.});
         story.say("a cue each %.0f s", each);
-        for (int cues = 5 + his.below(8); cues > 0; --cues, pass(each * his.from(1, 1.4)))
+        for (int cues = isLost ? 2 : 5 + his.below(8); cues > 0; --cues, pass(each * his.from(1, 1.4)))
             run(&ScenesEvening::recallHere, oneOf(here(), his));
         mayAsk.reset();
         isShow = false;
