@@ -7,8 +7,7 @@
 //   counted it. What she removes, a line tells him, if he had it, too. Nor is his mix lost: the level that he
 //   has given a fader is here or there until somebody recalls another, or he is told.
 // - CUE: What sounds after a RECALL that didn't ask is what stands here under that number. A scene that she
-// has
-//   moved or replaced while nothing got here may sound instead, but only once, and the line names it.
+//   has moved or replaced while nothing got here may sound instead, but only once, and the line names it.
 // - STORE: If it doesn't warn, the console keeps the mix that is shown here.
 // - LATE: Nothing happens by itself long after it was asked for, nor once a window has said that the console
 //   doesn't answer or that nothing was done.
@@ -18,8 +17,7 @@
 //   tells of the scenes and presets that do.
 // - REASON: What the two are said to have parted for is true.
 // - NEEDLESS: RECALL doesn't ask about a scene that has been the same on both sides for minutes. After a
-// break
-//   in which nobody has changed anything, it asks once at most.
+//   break in which nobody has changed anything, it asks once at most.
 //
 // WIDE=... plays more of one kind, or all of them: he begins new sessions (sessions), stops transfers (stop)
 // and recalls many cues at once (burst), she pairs channels (pairs), messages lose bytes (bytes) or stand
