@@ -432,11 +432,13 @@ private:
         isShow = false;
         nextWire = story.now() + 5;
     }
-    // The two are in step. Then nothing gets through, and they may go on with their lists.
+    // The two are in step, and a cue sounds. Then nothing gets through, and they may go on with their lists.
     void cuesAfterBreak() {
         isShow = true;
         plugAll();
         bringTogether();
+        run(&ScenesEvening::recallHere, oneOf(here(), his));
+        pass(his.from(.5, 12));
         const bool isPort = wires.in100(50), isLost = his.in100(40); // the first cue
         const bool isCalm = isLost || wires.in100(40);
         const double time = isLost            ? wires.from(.3, 6)
@@ -449,7 +451,7 @@ private:
             pass(time / (acts + 1));
             static constexpr Act all[] = {&ScenesEvening::cutThere, &ScenesEvening::insertThere,
                                           &ScenesEvening::loadThere};
-            actThere(all[hers.below(3)], oneOf(there(), hers));
+            actThere(all[hers.below(time > 5 ? 3 : 2)], oneOf(there(), hers)); // no show loads as quickly
             if (his.in100(10)) run(&ScenesEvening::dragHere, oneOf(here(), his));
         }
         if (isLost) run(&ScenesEvening::recallHere, oneOf(here(), his));
@@ -921,6 +923,7 @@ private:
         isWhole = !isPortIn;
         nextWire = story.now() + time;
         misheardOnce.reset();
+        if (what >= Power) toSound.reset(); // another mix may sound there
         // Nobody notices a shorter one for sure.
         breakKnownFrom = what == Port || time > 6 ? nextWire : 1e9;
         calmSince = story.now();

@@ -77,7 +77,7 @@ void Agreement::stand(Standing now, const QString& why) {
     if (now != standing || !why.isEmpty())
         qCInfo(link, "%s -> %s%s", nameOf(standing), nameOf(now),
                qUtf8Printable(why.isEmpty() ? why : ": " + why));
-    if (standing == Standing::Blank && now == Standing::Filling) entriesAreKnown = false;
+    if (standing == Standing::Blank && now == Standing::Filling) entriesAreKnown = false, hasTakenMix = true;
     standing = now;
 }
 
@@ -86,7 +86,7 @@ void Agreement::beginUntouched() {
     happened(LinkEvent::NewSession);
     api.heldTurns().forgetAll();
     entriesAreKnown = true;
-    keepsGone = false;
+    hasTakenMix = keepsGone = false;
     startAnew(true);
     api.libraryLink().movedEntries().forgetAll();
     changes.forget();
@@ -205,7 +205,7 @@ bool Agreement::mayHaveLostItsMix() const {
     // Its port goes when it loses its power. Without any work, too, the session may hold the only copy of the
     // mix that the console had before.
     const bool wasInterrupted = standing == Standing::Interrupted || since.portWasGone ||
-                                (standing == Standing::Blank && since.missed);
+                                (standing == Standing::Blank && since.missed && hasTakenMix);
     return wasInterrupted && !since.itsMixIsMeant && ledger.isOpen(kMix);
 }
 

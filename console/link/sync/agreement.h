@@ -297,6 +297,7 @@ private:
     } since;
     unsigned heardTouch = 0;     // number of the newest of which the console has heard
     bool entriesAreKnown = true; // which ones the console has whose mix an untouched session has taken
+    bool hasTakenMix = false;    // has any, since it began
     bool recallWasKnown = true;  // as the windows were told
     QString newFile;             // that may lack some of the console's entries
     bool keepsGone = false;      // since the session began: a copy each time would fill the folder

@@ -159,8 +159,9 @@ void Ledger::doubtEntries(const RecordNumber& strange, Time now) {
 }
 
 void Ledger::forgetShow() {
+    const auto isFromBefore = [](const State& state) { return state.touchedAt < state.waitsFrom; };
     for (auto& [item, state] : items)
-        if (state.open && state.touchedAt == Time() && wasOfBoth(item, state)) state.bond = Bond::Unknown;
+        if (state.open && isFromBefore(state) && wasOfBoth(item, state)) state.bond = Bond::Unknown;
 }
 
 void Ledger::openAll(Time now) {
