@@ -22,7 +22,7 @@ struct Cues : Evening {
         EXPECT_EQ(synchronise(false), S_OK);
         recall(first);
         quiet();
-        fromConsole.become({.secondsPerByte = 1e-5});
+        fromConsole.become({.secondsPerByte = 2e-6});
     }
     CLibraryBase& theirs() { return *store.memory().library(kSceneLibrary); }
     void put(int cue, int level) {
@@ -119,8 +119,8 @@ TEST(NextCue, ThatTurnsOutToBeAnotherIsNamedAndCastsDoubtOnTheRest) {
             bool isRecalled = false, isTold = false, misleads = false;
             desk.port.overhear([&](const QByteArray& message) {
                 const auto record = wire::askedRecord(message);
-                if (!isRecalled && record && record->isScene() && record->number != cue &&
-                    desk.trusted().contains(cue)) {
+                const bool isOther = record && record->isScene() && record->number < cue;
+                if (!isRecalled && isOther && desk.trusted().contains(cue)) {
                     isRecalled = true;
                     return desk.recall(cue);
                 }
