@@ -188,7 +188,8 @@ TEST(Live, TheConsolesMakerIsLearntFromItsSignOfLife) {
     link.goOnline();
     link.console.edit(fader, 500);
     link.console.say(fromAnother(7));
-    link.console.say(wire::alive({1, maker + 1})); // nor does it count while this one answers
+    for (const int device : {0, 1}) // nor does it count while this one answers
+        link.console.say(wire::alive({device, maker + 1}));
     link.console.say(fromAnother(7));
     link.quiet();
     EXPECT_EQ(link.value(kInputFader, kFader, 3), 500);

@@ -762,6 +762,28 @@ TEST(Return, TheFirstKeyMayComeBeforeTheFirstSignOfLife) {
     }
 }
 
+// The program was there first, so nothing can have got lost. Its user doesn't wait until the console's mix
+// has come.
+TEST(Return, APortThatAppearsForTheFirstTimeIsNoBreak) {
+    constexpr wire::Address fader{kInputFader, kFader, 3}, key{kInputOn, kChannelOn, 5};
+    Desk desk;
+    desk.console.setValue(fader, 700);
+    desk.api->agreement().beginUntouched();
+    desk.plugPort(false);
+    desk.switchOn();
+    desk.fromConsole.become({.secondsPerByte = 1e-5});
+    desk.port.overhear([&, isPressed = false](const QByteArray& message) mutable {
+        if (wire::askedRecord(message) && !std::exchange(isPressed, true))
+            desk.set(key.element, key.parameter, key.channel, 0);
+    });
+    desk.plugPort(true);
+    ASSERT_TRUE(eventually([&] { return desk.api->fullyOnline(); }));
+    EXPECT_EQ(desk.difference(), "");
+    EXPECT_EQ(desk.api->document().difference(), "");
+    EXPECT_EQ(desk.console.value(key), 0);
+    EXPECT_EQ(desk.value(fader.element, fader.parameter, fader.channel), 700);
+}
+
 // It may hear all the same: only the cable from it is out. Its user has pulled down the faders meanwhile.
 TEST(Return, AConsoleThatDoesNotAnswerIsToldNothing) {
     constexpr wire::Address fader{kInputFader, kFader, 3};
