@@ -15,12 +15,12 @@ enum class Break { Cable, Port, Message };
 struct Cues : Evening {
     static constexpr int first = 1, last = 6;
 
-    Cues() {
+    explicit Cues(bool hasBegun = true) {
         console.meanwhile([&] {
             for (int cue = first; cue <= last; ++cue) put(cue, 100 * cue);
         });
         EXPECT_EQ(synchronise(false), S_OK);
-        recall(first);
+        if (hasBegun) recall(first);
         quiet();
         fromConsole.become({.secondsPerByte = 2e-6});
     }
@@ -72,10 +72,13 @@ TEST(NextCue, IsNotTrustedBehindOneThatWasInsertedOrCutThere) {
          },
          {1, 2, 3}},
     };
+    const std::pair<Break, bool> breaks[] = {
+        {Break::Cable, true}, {Break::Cable, false}, {Break::Port, true}, {Break::Port, false}};
     for (const auto& [what, meanwhile, same] : cases)
-        for (const Break each : {Break::Cable, Break::Port}) {
-            SCOPED_TRACE(testing::Message() << what << ' ' << int(each));
-            Cues desk;
+        for (const auto& [each, hasBegun] : breaks) {
+            SCOPED_TRACE(testing::Message()
+                         << what << ' ' << int(each) << (hasBegun ? ", amid a show" : ", before it"));
+            Cues desk(hasBegun);
             std::vector<std::pair<int, std::set<int>>> looks; // at a scene, and whichever is trusted by then
             desk.port.overhear([&](const QByteArray& message) {
                 const auto record = wire::askedRecord(message);

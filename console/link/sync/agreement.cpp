@@ -555,10 +555,8 @@ bool Agreement::isCommon(const RecordNumber& entry) const {
 }
 
 bool Agreement::isCommonForRecall(const RecordNumber& entry) const {
-    const Bond bond = ledger.bondOf(entry);
-    if (!isShared(entry)) return true;
-    return ::isCommon(bond) ? !since.portWasGone || ledger.isShowProven()
-                            : bond == Bond::Before && ledger.isShowProven();
+    const bool isSame = isCommon(entry) || ledger.bondOf(entry) == Bond::Before;
+    return isSame && (ledger.isShowProven() || !ledger.isInDoubt(entry));
 }
 
 void Agreement::metAnotherScene() {

@@ -353,6 +353,11 @@ Bond Ledger::bondOf(const RecordNumber& entry) const {
     return usage == items.end() ? Bond::Unknown : usage->second.bond;
 }
 
+bool Ledger::isInDoubt(const RecordNumber& entry) const {
+    const auto found = items.find(entry);
+    return showDoubted && found != items.end() && isInDoubt(found->second);
+}
+
 void Ledger::bind(const RecordNumber& entry, Bond bond) {
     if (const auto found = items.find(entry); found != items.end()) found->second.bond = bond;
 }
@@ -541,8 +546,7 @@ std::optional<RecordNumber> Ledger::lastSceneOfBoth() const {
     std::optional<RecordNumber> last;
     if (!showDoubted) return last;
     for (const auto& [item, state] : items)
-        if (state.open && state.touchedAt <= *showDoubted && wasOfBoth(item, state) &&
-            std::get<RecordNumber>(item).first == kMix.first)
+        if (isInDoubt(state) && wasOfBoth(item, state) && std::get<RecordNumber>(item).first == kMix.first)
             last = std::max(last, std::optional(std::get<RecordNumber>(item)));
     return last;
 }

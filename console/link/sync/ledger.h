@@ -153,6 +153,7 @@ public:
     // this show, nobody has inserted or cut one there, and it has the other scenes as well.
     bool isShowProven() const { return !showDoubted; }
     void doubtShow(Time now) { showDoubted = now; }
+    bool isInDoubt(const RecordNumber& entry) const; // as it may be another one there since then
     // One is another there, and its user may have moved others along. None is common that was only taken for
     // the same since something got lost.
     void forgetShow();
@@ -237,6 +238,7 @@ private:
     using Items = std::map<SharedItem, State>;
 
     static bool wasOfBoth(const SharedItem& item, const State& state);
+    bool isInDoubt(const State& state) const { return state.open && state.touchedAt <= *showDoubted; }
     bool isLong(const State& state) const;
     void setOpen(const SharedItem& item, State& state, bool open, Time now);
     bool close(const SharedItem& item, unsigned asked, Time now);
