@@ -71,7 +71,8 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
     if (by == Hand::There) state.seenThere.reset(); // nobody here has seen what its user has made
     state.by = by;
     lastTouchAt = now;
-    if (by == Hand::Here) (item == SharedItem(kSounding) ? lastCueAt : lastTurnAt) = now;
+    if (by != Hand::Here || !address || followsFromActs(*address)) return;
+    (*address == kSounding ? lastCueAt : lastTurnAt) = now;
 }
 
 void Ledger::want(const ParamAddress& address, int value) {
