@@ -166,6 +166,7 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
         if (alive) documentObject->otherDeviceResponded(alive->device);
         return S_OK;
     }
+    if (incoming.kind != Kind::Alive) makerIsSure = true;
     agreement().comparer().heard(length, incoming.kind == Kind::Alive);
     if (incoming.kind == Kind::Alive) {
         documentObject->consoleResponded();
@@ -208,11 +209,15 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
     return S_OK;
 }
 
-// What was sent with another maker's byte was never heard, so this counts as another console.
+// What was sent with another maker's byte was never heard, so this counts as another console. But once a
+// console was heard with the one known here, a single sign with another may be a spoilt one.
 void CorvanIMemAPI::hearMaker(const SignOfLife& sign) {
-    if (MAPI_online() & Online::Answers)
-        return; // that one bears the right byte, and this may be a spoilt one
+    const bool isRepeated = makerHeard.exchange(sign.maker) == sign.maker;
+    const bool isSure = makerIsSure || sign.maker == consoleMaker();
+    makerIsSure = isSure;
+    if (isSure && (MAPI_online() & Online::Answers || !isRepeated)) return;
     if (!learnMaker(sign.maker)) return;
+    makerIsSure = false;
     const ApiLocker lock(mutex());
     questions().wereInVain();
     switchOnline(0, Online::Answers);

@@ -373,6 +373,10 @@ private:
     QPointer<CSimpleNotifier> modelNotifier;
     mutable QPointer<CSimpleNotifier> samplingRateNotifier;
 
+    // MIDI thread
+    std::atomic<std::uint8_t> makerHeard = 0; // with the last sign of life
+    std::atomic<bool> makerIsSure = false;    // as a console was heard with the one known here
+
     std::mutex refreshMutex;
     std::vector<QPointer<QWidget>> refreshRoots;
     bool refreshAll = false;

@@ -64,7 +64,8 @@ void Agreement::happened(LinkEvent event, const QString& why) {
         if (ownerOf(each) == Owner::Both && valueHere(each) != ledger.wanted(each)->value)
             changes.lost("of " + nameOf(each));
     judging.tellGone(true);
-    lostItsMix = lostItsMix && why == reason; // which is told again after a refused transfer
+    // After a refused transfer that is told again, and one that broke off hasn't brought it back.
+    lostItsMix = lostItsMix && (why == reason || why == kBrokeOff);
     if (!why.isEmpty()) reason = why;
     stand(next, reason);
     startAnew(true);
@@ -272,6 +273,7 @@ void Agreement::settle() {
         const bool isReturn = since.restIsToCome && since.console != Console::Foreign;
         happened(isReturn ? LinkEvent::Return : LinkEvent::MixProven);
         since = {};
+        lostItsMix = false;
         api.libraryLink().mixIsProven();
     }
     if (allAgrees()) happened(LinkEvent::AllProven);
@@ -298,7 +300,8 @@ void Agreement::show() {
     // The console may never have heard of a recall here, and would store the mix from before.
     const auto recall = ledger.wanted(kSounding);
     const bool isUnsure = standing == Standing::Interrupted || since.missesMix ||
-                          (recall && recall->touch == Ledger::Wish::lost);
+                          (recall && recall->touch == Ledger::Wish::lost) ||
+                          api.libraryLink().awaitsCurrentTitle();
     const unsigned unsure = isUnsure && api.fullyOnline() ? Online::Unsure : 0u;
     api.showAgreement(unsure | (isApart()                                   ? Online::Apart
                                 : !api.fullyOnline() || !ledger.mixAgrees() ? 0u

@@ -140,7 +140,9 @@ public:
     // Or had the same before a break, and this is the console of this show. RECALL needn't know more.
     bool isCommonForRecall(const RecordNumber& entry) const;
     // Whether it was compared since anything may have been missed.
-    bool isCompared(const RecordNumber& entry) const { return !ledger.isOpen(entry) && !asking.isOverdue(); }
+    bool isCompared(const RecordNumber& entry) const {
+        return !ledger.isInDoubt(entry) && !asking.missesAnswer();
+    }
     // The console has recalled another scene than the one that has this number here.
     void metAnotherScene();
     bool isMissingThere(const RecordNumber& entry) const;

@@ -148,8 +148,9 @@ void Judge::judgeAhead() {
         if (agreement.valueHere(each.address) == each.theirs) api.heldTurns().learned(each.address);
 }
 
-// The title of the current scene comes in parts.
+// The title of the current scene comes in parts. Without the number nobody knows whether a recall got lost.
 void Judge::hearCurrentTitle() {
+    if (ledger.isOpen(kSounding)) return;
     for (int part = kTitle1; part <= kTitle4; ++part)
         if (ledger.isOpen(paramAddress(kBackupLibraryTitle, part, kSceneLibrary))) return;
     api.libraryLink().currentTitleCame();

@@ -160,9 +160,8 @@ void Ledger::doubtEntries(const RecordNumber& strange, Time now) {
 }
 
 void Ledger::forgetShow() {
-    const auto isFromBefore = [](const State& state) { return state.touchedAt < state.waitsFrom; };
     for (auto& [item, state] : items)
-        if (state.open && isFromBefore(state) && wasOfBoth(item, state)) state.bond = Bond::Unknown;
+        if (isInDoubt(state) && wasOfBoth(item, state)) state.bond = Bond::Unknown;
 }
 
 void Ledger::openAll(Time now) {
@@ -356,7 +355,7 @@ Bond Ledger::bondOf(const RecordNumber& entry) const {
 
 bool Ledger::isInDoubt(const RecordNumber& entry) const {
     const auto found = items.find(entry);
-    return showDoubted && found != items.end() && isInDoubt(found->second);
+    return found != items.end() && isInDoubt(found->second);
 }
 
 void Ledger::bind(const RecordNumber& entry, Bond bond) {

@@ -153,9 +153,9 @@ public:
     // this show, nobody has inserted or cut one there, and it has the other scenes as well.
     bool isShowProven() const { return !showDoubted; }
     void doubtShow(Time now) { showDoubted = now; }
-    bool isInDoubt(const RecordNumber& entry) const; // as it may be another one there since then
-    // One is another there, and its user may have moved others along. None is common that was only taken for
-    // the same since something got lost.
+    // Whether it may be another one there since something got lost, and nothing has told yet.
+    bool isInDoubt(const RecordNumber& entry) const;
+    // One is another there, and its user may have moved others along. None is common that is in doubt.
     void forgetShow();
     // What the console is known to hold under this number, be it another entry than here. Whatever is sent
     // there may replace that, but nothing that its user has made since.
@@ -238,7 +238,8 @@ private:
     using Items = std::map<SharedItem, State>;
 
     static bool wasOfBoth(const SharedItem& item, const State& state);
-    bool isInDoubt(const State& state) const { return state.open && state.touchedAt <= *showDoubted; }
+    // It was opened after the last touch.
+    static bool isInDoubt(const State& state) { return state.open && state.touchedAt < state.waitsFrom; }
     bool isLong(const State& state) const;
     void setOpen(const SharedItem& item, State& state, bool open, Time now);
     bool close(const SharedItem& item, unsigned asked, Time now);
