@@ -197,9 +197,26 @@ TEST(Live, TheConsolesMakerIsLearntFromItsSignOfLife) {
     link.quiet();
     EXPECT_EQ(link.console.value(fader), 300);
 
+    // After a break, a single sign of life with another byte may be a spoilt one. Another console tells
+    // twice.
+    for (const int now : {maker, maker + 1}) {
+        ASSERT_TRUE(eventually([&] {
+            link.api->document().consoleNotResponding();
+            return !(link.api->MAPI_online() & Online::Answers);
+        }));
+        link.console.setMaker(now);
+        link.console.say(wire::alive({0, maker + 1}));
+        link.console.sayAlive();
+        ASSERT_TRUE(eventually([&] { return link.api->fullyOnline(); }));
+        link.quiet();
+        EXPECT_EQ(link.set(kInputFader, kFader, 3, now), S_OK);
+        link.quiet();
+        EXPECT_EQ(link.console.value(fader), now);
+    }
+
     // The next time it is known from the first question on, which is answered before any sign of life.
     Link next;
-    next.console.setMaker(maker);
+    next.console.setMaker(maker + 1);
     next.preferences.values = link.preferences.values;
     next.api->MAPI_associate(&next.port, &next.preferences, 0, nullptr);
     next.toConsole.cut(std::chrono::milliseconds(0));
