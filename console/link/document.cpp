@@ -130,7 +130,7 @@ QString CorvanIMemAPIQObject::notice() const {
     for (const auto& [at, text] : ofActs)
         if (!text.isEmpty()) return text;
     // Some may have been found to be the same since the save.
-    std::set<SharedItem> newer = api.agreement().newerThere();
+    std::set<SharedItem> newer = newerThere.empty() ? newerThere : api.agreement().newerThere();
     std::erase_if(newer, [this](const SharedItem& each) { return !newerThere.contains(each); });
     const QString lacksNewer =
         newer.empty() ? QString() : "The file lacks the console's newer " + namesOf(newer);
