@@ -461,6 +461,7 @@ private:
             pass(his.from(2, 15));
             run(&ScenesEvening::storeHere, oneOf(here(), his));
         } else if (isCalm) {
+            pass(his.from(.5, 6)); // nobody presses RECALL in the very moment
             mayAsk = 1;
         }
         const double each = his.one({6., 8., 12., 20.});
