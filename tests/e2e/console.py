@@ -58,9 +58,8 @@ class Road(stage.WindowTest):
     def test_what_is_prepared_without_the_console_stays_away_from_it(self):
         self.program.in_step(self.main)
         self.desk.stop()
-        until(lambda: self.program.look(self.main, *stage.LAMP) != stage.GREEN, what='the end of the connection')
+        time.sleep(12)  # before that it may be a knocked plug, and the turn would only be refused
         self.program.turn(self.main, *DIAL)
-        time.sleep(6)  # for 5 s it is tried again
         self.desk = self.console()
         time.sleep(8)  # the lamp has the same colour until they have met
         until(lambda: self.program.look(self.main, *stage.LAMP) == PARTED, what='the parting of the two')
