@@ -276,6 +276,7 @@ void AskUser2Sync::lookAtConsole() {
     extended->MAPI_lookAtConsole(look.get(), parts, [=, this](const ConsoleContents& seen) {
         look.reset();
         areEntriesOld |= parts & IMemAPIxtnd::ItsEntries && !seen.entries;
+        if (okRests && parts & IMemAPIxtnd::ItsMix) there.hasMix.reset(); // OK waits for this answer
         learn(seen);
         showConsequence();
     });
@@ -305,8 +306,10 @@ void AskUser2Sync::accept() {
     IMemAPIxtnd* const extended = memory()->MAPI_xtnd(nullptr);
     if (okRests || !extended || !consoleAnswers(*memory())) return;
     const bool needsMix = fetches && (!there.hasMix || thereIsAMix());
-    // Over a MIDI cable it takes a while to see that a mix is empty. If that look isn't over yet, it will do.
-    const bool isLooking = needsMix && !there.hasMix && look, asksForMix = needsMix && !isLooking;
+    // Over a MIDI cable it takes a while to see what the mix is. If that look isn't over yet, it will do.
+    // Dropped, its answer would still fill the cable.
+    const bool isLooking = needsMix && look && !(there.hasMix && isLinked(*memory()));
+    const bool asksForMix = needsMix && !isLooking;
     if (!isLooking) look.reset();
     const unsigned parts =
         (asksForMix ? IMemAPIxtnd::ItsMix : 0u) | (withLibraries ? IMemAPIxtnd::ItsEntries : 0u);

@@ -17,7 +17,7 @@
 //   tells of the scenes and presets that do.
 // - REASON: What the two are said to have parted for is true.
 // - NEEDLESS: RECALL doesn't ask about a scene that has been the same on both sides for minutes. After a
-//   break in which nobody has changed anything, it asks once at most.
+//   break in which nobody has changed anything, it asks once, or twice with quick cues.
 //
 // WIDE=... plays more of one kind, or all of them: he begins new sessions (sessions), stops transfers (stop)
 // and recalls many cues at once (burst), she pairs channels (pairs), messages lose bytes (bytes) or stand
@@ -462,7 +462,7 @@ private:
             run(&ScenesEvening::storeHere, oneOf(here(), his));
         } else if (isCalm) {
             pass(his.from(.5, 6)); // nobody presses RECALL in the very moment
-            mayAsk = 1;
+            mayAsk = 2;
         }
         const double each = his.one({6., 8., 12., 20.});
         story.say("a cue each %.0f s", each);

@@ -196,7 +196,7 @@ TEST_F(Proven, LooksAtTheLastSceneBeforeTheMixAmidCues) {
         std::vector<ParamAddress> before, since; // the break
         SharedItem first;
     } cases[] = {{"none", {}, {}, scene},
-                 {"a cue", {kSounding}, {}, entry},
+                 {"a cue before it", {kSounding}, {}, scene},
                  {"a turn since", {kSounding}, {fader}, scene},
                  {"a cue since", {}, {fader, kSounding}, entry}};
     ledger.measured(320us);

@@ -67,3 +67,13 @@ bool keepsWork(std::span<const std::byte> theirs, std::span<const std::byte> our
     }
     return kept >= gone;
 }
+
+bool keepsMost(std::span<const std::byte> theirs, std::span<const std::byte> ours) {
+    const Settings there = settingsIn(kMix, theirs), here = settingsIn(kMix, ours);
+    const auto& initial = initialRecords().at(kMix);
+    int more = 0;
+    for (std::size_t i = 0; i < here.size(); ++i)
+        if (std::ranges::none_of(initial, [&](const Settings& mix) { return mix[i] == here[i]; }))
+            more += there[i] == here[i] ? 1 : -1;
+    return more >= 0;
+}

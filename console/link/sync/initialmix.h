@@ -14,5 +14,8 @@ bool isInitial(const RecordNumber& live, std::span<const std::byte> data);
 using IsTouched = std::function<bool(const ParamAddress&)>;
 bool keepsWork(std::span<const std::byte> theirs, std::span<const std::byte> ours,
                const IsTouched& isTouched);
+// Whether the console's scene keeps most of what was made of an initial mix in ours. Otherwise it is another
+// one.
+bool keepsMost(std::span<const std::byte> theirs, std::span<const std::byte> ours);
 // Works out the initial mixes, once. That takes longer than anybody may hold the API lock.
 void prepareInitialMixes();

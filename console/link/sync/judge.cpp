@@ -477,13 +477,15 @@ void Judge::askForScene() {
 }
 
 // The console's user may have stored just this scene meanwhile. So two must differ to make it another show.
-void Judge::missScene(const RecordNumber& scene) {
+// A number that is empty there tells nothing: he may have cut some.
+void Judge::missScene(const RecordNumber& scene, std::span<const std::byte> theirs) {
+    if (!isCorrected(scene, theirs)) ledger.forgetShow();
     ledger.touch(scene, Hand::Nobody, Clock::now());
     ledger.bind(scene, Bond::Unknown);
-    ledger.forgetShow();
-    const auto another = agreement.consoleThere() == Console::Named ? sceneOfBoth() : std::nullopt;
+    const bool goesOn = theirs.empty() || agreement.consoleThere() == Console::Named;
+    const auto another = goesOn ? sceneOfBoth() : std::nullopt;
     if (!another || *another == scene) return meetStranger();
-    agreement.recognise(Console::Doubtful);
+    if (!theirs.empty()) agreement.recognise(Console::Doubtful);
     ledger.askOnlyFor(*another, Clock::now());
 }
 
@@ -516,6 +518,26 @@ std::optional<RecordNumber> Judge::sceneOfBoth() const {
 
 // ---- Entries
 
+// Under whatever number. The console's user may have inserted or cut others.
+bool Judge::isHeldHere(int kind, std::span<const std::byte> entry) const {
+    const MemoryRecords records(api.image());
+    const EntryRange all = userEntriesOf(kind);
+    const auto holds = [&](int number) { return records.holds(kind, number, entry); };
+    return !entry.empty() && std::ranges::any_of(std::views::iota(all.first, all.last + 1), holds);
+}
+
+// By the console's user, who has moved no others along with it. Where several have its title, nobody knows.
+bool Judge::isCorrected(const RecordNumber& scene, std::span<const std::byte> theirs) const {
+    const MemoryRecords records(api.image());
+    const auto ours = records.read(scene.first, scene.second);
+    const EntryRange all = userEntriesOf(scene.first);
+    const auto isNamesake = [&](int number) {
+        return number != scene.second && haveSameTitle(records.read(scene.first, number), ours);
+    };
+    return haveSameTitle(ours, theirs) && keepsMost(theirs, ours) &&
+           std::ranges::none_of(std::views::iota(all.first, all.last + 1), isNamesake);
+}
+
 void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked) {
     const auto [kind, number] = entry;
     if (ledger.openedSince(entry, asked)) return;
@@ -527,7 +549,7 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
     }
     agreement.see(entry, theirs);
     if (ledger.isAskedAlone(entry)) {
-        if (!records.holds(kind, number, theirs)) return missScene(entry); // and judge this later, if at all
+        if (!isHeldHere(kind, theirs)) return missScene(entry, theirs); // and judge this later, if at all
         agreement.recognise(Console::Familiar);
         judgeAhead();
     }
@@ -539,7 +561,8 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
         if (isNews) api.recordsOvertaken(kind, {number, number});
         const EntryDifference found = differenceOf(entry, theirs);
         if (isStrange(found)) ledger.doubtEntries(entry, Clock::now());
-        if (found.bond == Bond::Before && !theirs.empty()) ledger.forgetShow();
+        const bool isSceneOfBoth = kind == kSceneLibrary && found.bond == Bond::Before;
+        if (isSceneOfBoth && !theirs.empty() && !isCorrected(entry, theirs)) ledger.forgetShow();
         if (ruleOn(found, agreement.stands()) == Ruling::Take) {
             const Agreement::Acting taken(agreement, Hand::Taken);
             const auto ours = records.read(kind, number);
@@ -570,10 +593,7 @@ void Judge::tellGone(bool isLast) {
     const MemoryRecords records(api.image());
     for (const auto& [entry, before] : std::exchange(formerEntries, {})) {
         const auto [kind, number] = entry;
-        bool isHere = haveSameTitle(records.read(kind, number), before);
-        const EntryRange all = userEntriesOf(kind);
-        for (int other = all.first; other <= all.last && !isHere; ++other)
-            isHere = records.holds(kind, other, before);
+        const bool isHere = haveSameTitle(records.read(kind, number), before) || isHeldHere(kind, before);
         const auto* const title = reinterpret_cast<const char*>(before.data());
         if (!isHere) agreement.goneThere(entry, QString::fromLatin1(title, kRecordTitleSize).trimmed());
     }

@@ -88,11 +88,13 @@ private:
 
     void askForScene();
     std::optional<RecordNumber> sceneOfBoth() const;
-    void missScene(const RecordNumber& scene);
+    void missScene(const RecordNumber& scene, std::span<const std::byte> theirs);
     void meetStranger();
 
     // ---- Entries
 
+    bool isHeldHere(int kind, std::span<const std::byte> entry) const;
+    bool isCorrected(const RecordNumber& scene, std::span<const std::byte> theirs) const;
     void judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked);
     EntryDifference differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const;
     bool mayFollow(const ParamAddress& at, const ParamAddress& cause) const;

@@ -12,7 +12,6 @@ constexpr int kPause = 9, kPauseOfEntries = 30; // times as long as a comparison
 constexpr int kAtATime = 6;                     // comparisons for a pulse at most, on the fastest cable
 constexpr int kScenesFirst = 10;                // times as long as it takes the mix waits for scenes
 constexpr int kLongestRest = 50;                // times as long as a record takes it waits for hands to rest
-constexpr std::chrono::seconds kAmidCues{30};   // after one the next is soon to come
 // Faders that travel are elsewhere at each look. Whatever isn't there after so many never rests.
 constexpr int kLooksAtAFade = 20;
 
@@ -71,8 +70,7 @@ void Ledger::touch(const SharedItem& item, Hand by, Time now) {
     if (by == Hand::There) state.seenThere.reset(); // nobody here has seen what its user has made
     state.by = by;
     lastTouchAt = now;
-    if (by != Hand::Here || !address || followsFromActs(*address)) return;
-    (*address == kSounding ? lastCueAt : lastTurnAt) = now;
+    if (by == Hand::Here && item == SharedItem(kSounding)) lastCueAt = now;
 }
 
 void Ledger::want(const ParamAddress& address, int value) {
@@ -551,13 +549,6 @@ std::optional<RecordNumber> Ledger::lastSceneOfBoth() const {
     return last;
 }
 
-// The last scene would never have its turn then, and each cue would ask. But whoever turns something is
-// answered before that.
-bool Ledger::isAmidCues() const {
-    const bool isMixing = lastTurnAt > *showDoubted;
-    return lastCueAt > *showDoubted || (lastCueAt + kAmidCues > *showDoubted && !isMixing);
-}
-
 Ledger::Time Ledger::dueOf(const SharedItem& item, const State& state) const {
     const Duration takes = perByte * state.bytes;
     const auto betweenLooks = std::max<Duration>(times.handsRest, takes) * std::max(state.looks - 2, 0);
@@ -626,7 +617,9 @@ Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom, int sounding,
         const bool isScene = record && record->first == kMix.first && *record != kMix;
         const bool isLast = record && *record == last;
         const bool isInTurn = scenesFirst && isScene && state.open && (isLast || !isCommon(state.bond));
-        const bool isFirst = isLast && isAmidCues();
+        // Until the mix was seen, the last scene holds up what hands and eyes need. But amid cues it would
+        // never have its turn then, and each would ask.
+        const bool isFirst = isLast && (!mix.open || lastCueAt > *showDoubted);
         const Rank rank = isFirst || (record && *record == recalledUnseen) ? Rank::Recalled
                           : isInTurn                                       ? Rank::Upcoming
                                                                            : rankOf(item, state);

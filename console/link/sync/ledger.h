@@ -251,7 +251,6 @@ private:
     Items::iterator forget(Items::iterator item);
     std::set<SharedItem> joinTouches(Time now);
     std::optional<RecordNumber> lastSceneOfBoth() const;
-    bool isAmidCues() const;
     bool isLastOfBoth(const SharedItem& item) const;
     std::set<SharedItem>& namedLike(const SharedItem& item) {
         return isEntry(item) ? namedEntries : namedInMix;
@@ -292,7 +291,7 @@ private:
     };
     std::map<SharedItem, Change> lastChanges; // also of what is open no more
     unsigned lastRecall() const;
-    Time lastTouchAt{}, lastCueAt{}, lastTurnAt{}; // by anybody, and two by this user
+    Time lastTouchAt{}, lastCueAt{}; // by anybody, and this user's last recall
     Duration perByte{0};
     // Comparing anew begins after nine times as long as it took the last time, for entries later.
     Duration owed{0};
