@@ -566,11 +566,11 @@ TEST(HeldTurns, ArentHeldAfterARecallOfWhatBothHave) {
         const char* name;
         bool isBehind;
         std::chrono::milliseconds late;
-    } cases[] = {{"at once", false, 0ms}, {"behind a long record", true, 0ms}, {"late", false, 400ms}};
+    } cases[] = {{"at once", false, 0ms}, {"behind a long record", true, 0ms}, {"late", false, 2s}};
     for (const auto& [name, isBehind, late] : cases)
         for (const bool here : {true, false}) {
             SCOPED_TRACE(std::string(name) + (here ? ", here" : ", there"));
-            Stage stage;
+            Stage stage(0, {.handsRest = 300ms, .heldTurn = 30s, .pulse = 10s, .recall = 30s});
             for (const auto& [scene, level] : {std::pair(1, after), std::pair(2, before)}) {
                 for (int i = 0; i < 4; ++i) stage.console.edit({kInputEQ, kEQ3G, i}, level);
                 stage.console.edit(gain, level);
@@ -593,9 +593,19 @@ TEST(HeldTurns, ArentHeldAfterARecallOfWhatBothHave) {
                 stage.console.command("LibRcl__", "SCENE___", {1, kLiveRecords});
                 EXPECT_TRUE(eventually([&] { return stage.levelHere(gain) == after; }));
             }
-            eventually([] { return false; }, int(late.count() / 2)); // by then it was asked
+            const auto isSeen = [&] {
+                const MemLocker lock(*stage.api);
+                return stage.api->movingFaders().mixIsAnother();
+            };
+            EXPECT_TRUE(late == 0ms || eventually(isSeen));
             for (const wire::Address& each : {gain, Stage::fader})
-                EXPECT_EQ(stage.Desk::notch(each, -5) == S_OK, late == 0ms);
+                EXPECT_TRUE(eventually([&] {
+                    const MemLocker lock(*stage.api);
+                    // On a busy machine answers are late, and any turn would be held.
+                    if (stage.api->agreement().comparer().isOverdue()) return false;
+                    EXPECT_EQ(stage.Desk::notch(each, -5) == S_OK, late == 0ms);
+                    return true;
+                }));
             EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::open - 5; }));
             EXPECT_EQ(stage.difference(), "");
             EXPECT_EQ(stage.levelThere(gain), after - 5);
