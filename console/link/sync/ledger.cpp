@@ -570,6 +570,19 @@ Ledger::Time Ledger::dueOf(const SharedItem& item, const State& state) const {
     return std::max(due, isEntry(item) ? std::max(mixFrom, entriesFrom) : mixFrom);
 }
 
+// A scene goes ahead of other records if it tells what the mix is, or that no other was moved, or if its cue
+// may be the next.
+std::optional<Ledger::Rank> Ledger::rankOfScene(const RecordNumber& record, const State& state, bool isLast,
+                                                bool scenesFirst) const {
+    // Until the mix was seen, the last scene holds up what hands and eyes need. But amid cues it would never
+    // have its turn then, and each would ask.
+    const bool isFirst = isLast && (!isOpen(kMix) || lastCueAt > *showDoubted);
+    if (isFirst || record == recalledUnseen) return Rank::Recalled;
+    const bool isScene = record.first == kMix.first && record != kMix;
+    const bool isInTurn = scenesFirst && isScene && state.open && (isLast || !isCommon(state.bond));
+    return isInTurn ? std::optional(Rank::Upcoming) : std::nullopt;
+}
+
 Ledger::Rank Ledger::rankOf(const SharedItem& item, const State& state) const {
     if (isEntry(item) && openEntries) return Rank::Entry;
     if (!state.open && state.lookAt == Time()) return Rank::Again;
@@ -607,35 +620,25 @@ Ledger::Next Ledger::next(Time now, bool filesWait, Time longFrom, int sounding,
     const auto last = lastSceneOfBoth(); // it tells of all others
     Next best;
     bool anyOpen = false;
-    auto bestOrder = std::tuple(best.due, Rank(), false, Time(), 0, 0);
+    auto bestOrder = std::tuple(best.due, Rank(), false, Time(), 0, false, 0);
     for (const auto& [item, state] : items) {
         if (comesWithItsRecord(item, state, joined)) continue;
         if (filesWait && state.by == Hand::File) continue;
         anyOpen |= state.open;
         if (entriesWait && isEntry(item) && !mixIsProven()) continue;
         const auto* const record = std::get_if<RecordNumber>(&item);
-        const bool isScene = record && record->first == kMix.first && *record != kMix;
         const bool isLast = record && *record == last;
-        const bool isInTurn = scenesFirst && isScene && state.open && (isLast || !isCommon(state.bond));
-        // Until the mix was seen, the last scene holds up what hands and eyes need. But amid cues it would
-        // never have its turn then, and each would ask.
-        const bool isFirst = isLast && (!mix.open || lastCueAt > *showDoubted);
-        const Rank rank = isFirst || (record && *record == recalledUnseen) ? Rank::Recalled
-                          : isInTurn                                       ? Rank::Upcoming
-                                                                           : rankOf(item, state);
-        const bool isUpcoming = rank == Rank::Upcoming;
-        const Time rested = isUpcoming || rank == Rank::Recalled
-                                ? std::max(lastTouchAt, state.waitsFrom) + times.handsRest
-                                : dueOf(item, state);
+        const auto ahead = record ? rankOfScene(*record, state, isLast, scenesFirst) : std::nullopt;
+        const Time rested =
+            ahead ? std::max(lastTouchAt, state.waitsFrom) + times.handsRest : dueOf(item, state);
         const Time due = std::max(isLong(state) ? std::max(now, longFrom) : now, rested);
+        // Scenes are asked for in the order of their cues, and the one that sounds last if others go ahead.
+        const int cue =
+            isEntry(item) ? (record->second - sounding - ahead.has_value() + kLiveRecords) % kLiveRecords : 0;
         // Within a rank what is asked for first, the oldest, and the longest, which tells most.
-        const int ahead = isLast ? -1
-                          : isEntry(item)
-                              ? (record->second - sounding - isUpcoming + kLiveRecords) % kLiveRecords
-                              : 0;
         const auto order =
-            std::tuple(due, rank, !state.urgent, isUpcoming || isFirst ? Time() : state.waitsFrom,
-                       isUpcoming ? 0 : -state.bytes, ahead);
+            std::tuple(due, ahead ? *ahead : rankOf(item, state), !state.urgent,
+                       ahead ? Time() : state.waitsFrom, ahead ? 0 : -state.bytes, !isLast, cue);
         if (order >= bestOrder) continue;
         best = {item, due, state.open};
         bestOrder = order;

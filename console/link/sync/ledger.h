@@ -269,6 +269,8 @@ private:
         Entry,      // there may be hundreds, and those that are open come first
     };
     Rank rankOf(const SharedItem& item, const State& state) const;
+    std::optional<Rank> rankOfScene(const RecordNumber& record, const State& state, bool isLast,
+                                    bool scenesFirst) const;
     Time dueOf(const SharedItem& item, const State& state) const;
     bool comesWithItsRecord(const SharedItem& item, const State& state,
                             const std::set<SharedItem>& joined) const;
