@@ -268,6 +268,27 @@ TEST(AnotherConsole, TheSceneThatSoundsDoesNotTellWhoIsThere) {
     EXPECT_EQ(desk.level(), 100);
 }
 
+// So the last number is empty there, and the one before it holds what the last one does here.
+TEST(AnotherConsole, AConsoleWhoseUserHasCutASceneIsTheSame) {
+    Evening desk;
+    desk.tuneThere(51);
+    desk.share({{1, 100}});
+    desk.tuneThere(20);
+    desk.share({{2, 200}, {3, 300}, {4, 400}});
+    desk.act([&](CLibraryBase&) {
+        desk.api->switchOnline(0, Online::Answers);
+        desk.console.meanwhile([&] {
+            CLibraryBase& theirs = *desk.store.memory().library(0);
+            theirs.EditCut(2, true, Change::None);
+            theirs.Recall(0, 0, 1, Change::None);
+        });
+    });
+    desk.api->document().consoleResponded();
+    desk.quiet();
+    EXPECT_FALSE(desk.is(Online::Apart)) << desk.line();
+    EXPECT_EQ(desk.level(), 100);
+}
+
 // The session was still taking the first one's mix, but holds a scene of its own by now.
 TEST(AnotherConsole, AnotherConsoleDoesNotFillASessionAfterAnOutage) {
     Evening desk;

@@ -17,6 +17,7 @@ struct Cues : Evening {
 
     explicit Cues(bool hasBegun = true) {
         console.meanwhile([&] {
+            tune(store.memory(), 20);
             for (int cue = first; cue <= last; ++cue) put(cue, 100 * cue);
         });
         EXPECT_EQ(synchronise(false), S_OK);
@@ -95,6 +96,32 @@ TEST(NextCue, IsNotTrustedBehindOneThatWasInsertedOrCutThere) {
             }
             EXPECT_EQ(desk.trusted(), same);
         }
+}
+
+// It has its own title and most of its mix, so no other was moved along with it.
+TEST(NextCue, IsTrustedBesideOneThatWasCorrectedThere) {
+    for (const int corrected : {3, int(Cues::last)}) {
+        SCOPED_TRACE(corrected);
+        Cues desk;
+        std::set<int> others{1, 2, 3, 4, 5, 6};
+        others.erase(corrected);
+        std::vector<std::set<int>> looks; // once the last of the others was seen
+        desk.port.overhear([&, isSeen = false](const QByteArray& message) mutable {
+            const auto record = wire::askedRecord(message);
+            if (!record || !record->isScene()) return;
+            if (isSeen) looks.push_back(desk.trusted());
+            isSeen |= record->number == *others.rbegin();
+        });
+        desk.missThere(Break::Cable, [=](Cues& d) {
+            d.theirs().SetEntryField(corrected, {kInputFader, kFader, 3}, 999);
+        });
+        desk.quiet();
+        desk.port.overhear({});
+        EXPECT_GT(looks.size(), 1u);
+        for (const std::set<int>& trusted : looks)
+            EXPECT_TRUE(std::ranges::includes(trusted, others)) << "RECALL asks needlessly";
+        EXPECT_EQ(desk.trusted(), others);
+    }
 }
 
 // The last one is the same then, so nobody is asked before the first RECALL.

@@ -436,14 +436,20 @@ TEST_F(SyncDialog, LooksAtTheConsoleOnceMoreBeforeAnythingGoes) {
 }
 
 // Over a MIDI cable it takes a quarter of a minute until a mix is known to be empty, or a lost one to be
-// back. If it isn't, that is what OK was pressed without.
+// back. If it isn't, that is what OK was pressed without. While the two are apart it is looked at again and
+// again, and one more look would only fill the cable.
 TEST_F(SyncDialog, GoesOnFromTheLookThatIsUnderWay) {
-    link.MAPI_setOnline(Online::Answers);
-    for (const bool isLost : {false, true}) {
-        SCOPED_TRACE(isLost);
+    const struct {
+        const char* story;
+        bool isLost;
+        int seenBefore;
+    } cases[] = {{"the first look", false, 0}, {"after a lost mix", true, 0}, {"a later look", false, 1}};
+    for (const auto& [story, isLost, seenBefore] : cases) {
+        SCOPED_TRACE(story);
+        link.MAPI_setOnline(Online::Answers);
         link.MAPI_qself()->setProperty("mixIsLost", isLost);
         link.lacksOurs = isLost;
-        link.takesLong = true;
+        link.takesLong = !seenBefore;
         link.looks = link.runs = 0;
         reopen();
         QTimer::singleShot(0, dialog.get(), [&] {
@@ -451,7 +457,12 @@ TEST_F(SyncDialog, GoesOnFromTheLookThatIsUnderWay) {
                 return dialog->findChild<QLabel*>("replaced_item")->text().contains(text);
             };
             QPushButton* const ok = dialog->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok);
-            EXPECT_TRUE(eventually([&] { return link.looks == 1; }));
+            if (seenBefore) {
+                EXPECT_TRUE(eventually([&] { return says("There is a mix"); }));
+                link.takesLong = true;
+                QMetaObject::invokeMethod(dialog.get(), "handle_onlineChanged", Q_ARG(bool, false));
+            }
+            EXPECT_TRUE(eventually([&] { return link.looks == 1 + seenBefore; }));
             EXPECT_EQ(says("Looking whether it has its mix back.\n"), isLost);
             ok->click();
             link.takesLong = false;
@@ -461,7 +472,7 @@ TEST_F(SyncDialog, GoesOnFromTheLookThatIsUnderWay) {
             ok->click();
         });
         face().runModal();
-        EXPECT_EQ(link.looks, 1);
+        EXPECT_EQ(link.looks, 1 + seenBefore);
         EXPECT_EQ(link.runs, 1);
     }
 }
