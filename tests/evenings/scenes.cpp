@@ -16,7 +16,7 @@
 // - REST: Once all is plugged in and nobody works, nothing differs under a green lamp, and the line beside it
 //   tells of the scenes and presets that do.
 // - REASON: What the two are said to have parted for is true. A mix isn't from this show if that is another
-//   console's, or if no scene is left that both have.
+//   console's, or if she has replaced all scenes that both had.
 // - NEEDLESS: RECALL doesn't ask about a scene that has been the same on both sides for minutes. After a
 //   break in which nobody has changed anything, it asks once, or twice with quick cues. If she has corrected
 //   one to four cues in that, at most three of the others ask.
@@ -445,7 +445,8 @@ private:
         isShow = false;
         nextWire = story.now() + 5;
     }
-    // The two are in step, and a cue sounds. Then nothing gets through, and they may go on with their lists.
+    // The two are in step, and a cue sounds. Then nothing gets through. They may go on with their lists, or
+    // she corrects some cues.
     void cuesAfterBreak() {
         isShow = true;
         plugAll();
@@ -496,7 +497,10 @@ private:
     }
     void correctInBreak() {
         const int cues = 1 + hers.below(4);
-        const auto correct = [this] { actThere(&ScenesEvening::correctThere, oneOf(there(), hers)); };
+        const auto correct = [this] {
+            const Scenes all = withOwnTitles(there());
+            if (!all.empty()) actThere(&ScenesEvening::correctThere, oneOf(all, hers));
+        };
         if (wires.in100(30)) return sleep(cues, correct);
         const double time = wires.from(10 * cues, 60);
         breakOff(time);
@@ -506,6 +510,17 @@ private:
         }
         pass(time / (cues + 1));
         plugAll();
+    }
+    // Of several with the same title nobody can tell which one was corrected.
+    static Scenes withOwnTitles(const Scenes& all) {
+        Scenes found = all;
+        std::erase_if(found, [&](const auto& each) {
+            const auto isNamesake = [&](const auto& other) {
+                return other.second.title == each.second.title;
+            };
+            return std::ranges::count_if(all, isNamesake) > 1;
+        });
+        return found;
     }
     void run(Act act, int scene) {
         lastHand = story.now();
@@ -1036,23 +1051,31 @@ private:
         parting.look(story.now(), isOn && isPortIn && isWhole && story.now() > stalledUntil,
                      api->MAPI_online());
         if (is(Online::InStep)) inStep = story.now();
+        const Scenes ours = here(), theirs = there();
+        lookForCommon(ours, theirs);
         if (const QString text = lamp(); std::exchange(lastLamp, text) != text) {
             story.say("  lamp: %s", qUtf8Printable(text));
-            parting.sharesScene = sharesScene();
             if (is(Online::Apart) && !parting.allows(difference(), story.now()))
                 isBroken("REASON", "it isn't true that " + difference());
         }
         if (!is(Online::Wanted) || !is(Online::Answers) || is(Online::Apart)) calmSince = story.now();
-        lookForScenes(here(), there());
+        lookForScenes(ours, theirs);
         lookForMix();
         if (isPlaying) lookForChanges();
     }
-    bool sharesScene() const {
-        const Scenes theirs = there();
-        return std::ranges::any_of(here(), [&](const auto& ours) {
-            return std::ranges::any_of(
-                theirs, [&](const auto& each) { return each.second.record == ours.second.record; });
-        });
+    static bool holds(const Scenes& all, const Scene& scene) {
+        return std::ranges::any_of(all, [&](const auto& each) { return each.second.record == scene.record; });
+    }
+    // Scenes that are on both sides, under whatever numbers
+    void lookForCommon(const Scenes& ours, const Scenes& theirs) {
+        const auto isOfBoth = [&](const auto& each) {
+            return holds(ours, each.second) && holds(theirs, each.second);
+        };
+        if (isConnected() && is(Online::InStep | Online::MixAgrees)) {
+            common = ours;
+            std::erase_if(common, std::not_fn(isOfBoth));
+        }
+        parting.sharesScene = std::ranges::any_of(common, isOfBoth);
     }
     void waitForRest() {
         for (const double end = story.now() + 400; !isSettled() && story.now() < end;) pass(1);
@@ -1145,6 +1168,7 @@ private:
     bool isWhole = true, isPortIn = true, isOn = true;
     bool isFast = false, isGarbled = false; // the line
     Parting parting;
+    Scenes common;           // when the two agreed last
     double begun = 0;        // a new session
     double inStep = 0;       // both sides last, with all their scenes
     double stalledUntil = 0; // the line
