@@ -78,6 +78,7 @@ QString lampText(unsigned online);
 // What may part the two, to judge the reason that the program tells.
 struct Parting {
     bool isEmptied = false, isAnother = false; // the console, since they agreed last
+    bool sharesScene = false; // that both had when they agreed last, as far as an evening looks for that
     // When the line was whole and cut last, and whole for a while, and when the two were equal last
     double whole = 0, cut = -1000, steady = 0, agreed = 0;
     double gone = -1000; // and when an answer was overdue

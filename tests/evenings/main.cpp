@@ -61,7 +61,7 @@ void Parting::look(double now, bool isWhole, unsigned online) {
 bool Parting::allows(const QString& why, double now) const {
     const auto says = [&](const char* words) { return why.contains(QRegularExpression(words)); };
     if (says("another console")) return isAnother;
-    if (says("from this show")) return isAnother || gone > agreed; // or she has replaced all that they shared
+    if (says("from this show")) return isAnother || (gone > agreed && !sharesScene);
     if (says("came back empty|without most of this mix")) return isEmptied || isAnother;
     return !says("was changed without the console") || now < gone + 15; // until it is heard again
 }

@@ -15,9 +15,11 @@
 //   two come to rest, and can be brought together.
 // - REST: Once all is plugged in and nobody works, nothing differs under a green lamp, and the line beside it
 //   tells of the scenes and presets that do.
-// - REASON: What the two are said to have parted for is true.
+// - REASON: What the two are said to have parted for is true. A mix isn't from this show if that is another
+//   console's, or if she has replaced all scenes that both had.
 // - NEEDLESS: RECALL doesn't ask about a scene that has been the same on both sides for minutes. After a
-//   break in which nobody has changed anything, it asks once, or twice with quick cues.
+//   break in which nobody has changed anything, it asks once, or twice with quick cues. If she has corrected
+//   one to four cues in that, at most three of the others ask.
 //
 // WIDE=... plays more of one kind, or all of them: he begins new sessions (sessions), stops transfers (stop)
 // and recalls many cues at once (burst), she pairs channels (pairs), messages lose bytes (bytes) or stand
@@ -48,7 +50,7 @@ constexpr double soon = 40, // seconds that an act may take over a MIDI cable
     compared = 190,         // until the scenes are, as the manual says
     fetched = 30,           // until the mix of another scene is: no scene is compared meanwhile
     cue = 4;                // of the cable's time, to see where the faders go
-constexpr int mixFader = 42;
+constexpr int mixFader = 42, firstOfBand = 11; // channels
 
 double pauseOf(Chance& user) {
     return user.in100(75) ? user.from(.1, 4) : user.in100(70) ? user.from(4, 20) : user.from(20, 100);
@@ -310,11 +312,12 @@ private:
             CLibraryBase& list = *store.memory().library(kSceneLibrary);
             list.ClearUserEntries();
             // What all its scenes share. Without that they would look like the mix of a new console.
-            for (int channel = 11; channel < hisFader; ++channel)
+            for (int channel = firstOfBand; channel < hisFader; ++channel)
                 set({kInputFader, kFader, channel}, 10 * channel + scenes);
             set({kSceneFadeTimeEnable, kFadeLevelOn, 0}, 1);
             for (int scene = 1; scene <= scenes; ++scene) {
                 set({kInputFader, kFader, herFader}, ++count);
+                mixSong(count, set);
                 for (const int channel : {8, 9, 10}) { // travel for three seconds
                     set({kInputFader, kFader, channel}, wires.below(1000));
                     set({kInputFadeTime, kFadeLevelOn, channel}, 1);
@@ -325,6 +328,16 @@ private:
             }
         });
         console.setFades(SimConsole::Fades(wires.below(3)));
+    }
+    // Songs differ in far more than the hundred values that a hand may change.
+    static void mixSong(int number, const std::function<void(const wire::Address&, int)>& set) {
+        Chance song(number);
+        for (int channel = firstOfBand; channel < hisFader; ++channel) {
+            if (channel % 2) set({kInputFader, kFader, channel}, song.below(1000));
+            for (const int send : {kMix1Level, kMix2Level, kMix5Level})
+                set({kInputToMix, send, channel}, song.below(1000));
+            for (const int gain : {kEQ1G, kEQ3G, kEQ4G}) set({kInputEQ, gain, channel}, song.below(50));
+        }
     }
     void rehearsal() {
         static constexpr std::pair<Act, int> all[] = {
@@ -432,20 +445,39 @@ private:
         isShow = false;
         nextWire = story.now() + 5;
     }
-    // The two are in step, and a cue sounds. Then nothing gets through, and they may go on with their lists.
+    // The two are in step, and a cue sounds. Then nothing gets through. They may go on with their lists, or
+    // she corrects some cues.
     void cuesAfterBreak() {
         isShow = true;
         plugAll();
         bringTogether();
         run(&ScenesEvening::recallHere, oneOf(here(), his));
         pass(his.from(.5, 12));
-        const bool isPort = wires.in100(50), isLost = his.in100(40); // the first cue
-        const bool isCalm = isLost || wires.in100(40);
+        corrected.clear();
+        const bool isCorrected = hers.in100(30), isLost = !isCorrected && his.in100(40); // the first cue
+        const bool isCalm = isLost || (!isCorrected && wires.in100(40));
+        isCorrected ? correctInBreak() : breakOff(isLost, isCalm);
+        if (isLost) {
+            pass(his.from(2, 15));
+            run(&ScenesEvening::storeHere, oneOf(here(), his));
+        } else {
+            pass(his.from(.5, 6)); // nobody presses RECALL in the very moment
+            if (isCalm || isCorrected) mayAsk = isCorrected ? 3 : 2;
+        }
+        const double each = his.one({6., 8., 12., 20.});
+        story.say("a cue each %.0f s", each);
+        const int cues = isLost ? 2 : isCorrected ? 10 : 5 + his.below(8);
+        for (int cue = 0; cue < cues; ++cue, pass(each * his.from(1, 1.4)))
+            run(&ScenesEvening::recallHere, oneOf(here(), his));
+        mayAsk.reset();
+        isShow = false;
+        nextWire = story.now() + 5;
+    }
+    void breakOff(bool isLost, bool isCalm) {
         const double time = isLost            ? wires.from(.3, 6)
                             : wires.in100(60) ? wires.from(.5, 14)
                                               : wires.from(14, 60);
-        story.say("-- %s for %.1f s", isPort ? "the MIDI port is gone" : "both cables are out", time);
-        begins(isPort ? Port : Cables, time);
+        breakOff(time);
         const int acts = isCalm ? 0 : 1 + wires.below(3);
         for (int act = 0; act < acts; ++act) {
             pass(time / (acts + 1));
@@ -457,20 +489,38 @@ private:
         if (isLost) run(&ScenesEvening::recallHere, oneOf(here(), his));
         pass(time / (acts + 1));
         plugAll();
-        if (isLost) {
-            pass(his.from(2, 15));
-            run(&ScenesEvening::storeHere, oneOf(here(), his));
-        } else if (isCalm) {
-            pass(his.from(.5, 6)); // nobody presses RECALL in the very moment
-            mayAsk = 2;
+    }
+    void breakOff(double time) {
+        const bool isPort = wires.in100(50);
+        story.say("-- %s for %.1f s", isPort ? "the MIDI port is gone" : "both cables are out", time);
+        begins(isPort ? Port : Cables, time);
+    }
+    void correctInBreak() {
+        const int cues = 1 + hers.below(4);
+        const auto correct = [this] {
+            const Scenes all = withOwnTitles(there());
+            if (!all.empty()) actThere(&ScenesEvening::correctThere, oneOf(all, hers));
+        };
+        if (wires.in100(30)) return sleep(cues, correct);
+        const double time = wires.from(10 * cues, 60);
+        breakOff(time);
+        for (int cue = 0; cue < cues; ++cue) {
+            pass(time / (cues + 1));
+            correct();
         }
-        const double each = his.one({6., 8., 12., 20.});
-        story.say("a cue each %.0f s", each);
-        for (int cues = isLost ? 2 : 5 + his.below(8); cues > 0; --cues, pass(each * his.from(1, 1.4)))
-            run(&ScenesEvening::recallHere, oneOf(here(), his));
-        mayAsk.reset();
-        isShow = false;
-        nextWire = story.now() + 5;
+        pass(time / (cues + 1));
+        plugAll();
+    }
+    // Of several with the same title nobody can tell which one was corrected.
+    static Scenes withOwnTitles(const Scenes& all) {
+        Scenes found = all;
+        std::erase_if(found, [&](const auto& each) {
+            const auto isNamesake = [&](const auto& other) {
+                return other.second.title == each.second.title;
+            };
+            return std::ranges::count_if(all, isNamesake) > 1;
+        });
+        return found;
     }
     void run(Act act, int scene) {
         lastHand = story.now();
@@ -510,7 +560,7 @@ private:
                   story.now() - calmSince);
         level = 0;
         mayNotAsk = isSame && story.now() > calmSince + compared;
-        isCue = isSame;
+        isCue = isSame && !corrected.contains(scene);
         const int sounded = mixThere();
         asked.clear();
         his.in100(50) ? pressInMaster("scene_recall_btn", scene) : pressInList("onoffRecall", scene);
@@ -591,7 +641,8 @@ private:
     // Whoever exchanges a whole memory knows that its scenes go.
     void forget(const Scenes& before, const Scenes& after, const Scenes& others) {
         for (const auto& [number, scene] : before)
-            if (!isIn(after, scene.mix) && !isIn(others, scene.mix)) known.erase(scene.mix);
+            if (!isIn(after, scene.mix) && !isIn(others, scene.mix) && known.erase(scene.mix))
+                ++timesGone[scene.mix]; // UNDO may bring it back
     }
 
     // ---- What he is asked and told
@@ -602,7 +653,9 @@ private:
             isBroken("NEEDLESS",
                      QString("after %1 s without a difference: ").arg(int(story.now() - calmSince)) + text);
         if (isCue && mayAsk && *mayAsk <= 0)
-            isBroken("NEEDLESS", "once more after a break without a change: " + text);
+            isBroken("NEEDLESS", (corrected.empty() ? "once more after a break without a change: "
+                                                    : "once more, as others were corrected in the break: ") +
+                                     text);
         asked += text;
         tugAtWires();
         pass(fingers.in100(85) ? fingers.from(.5, 5) : fingers.from(5, 60));
@@ -802,11 +855,13 @@ private:
         console.command(command, "SCENE___", operands);
     }
     void storeThere(int scene) {
-        const auto set = [this](const wire::Address& at, int v) { console.edit(at, v); };
         const Scenes before = there();
         const bool isAgain = hers.in100(25) && before.contains(scene);
         if (!isAgain) scene = 1 + hers.below(places);
-        const QString title = isAgain ? before.at(scene).title : QString("T%1").arg(count + 1);
+        storeThere(scene, isAgain ? before.at(scene).title : QString("T%1").arg(count + 1));
+    }
+    void storeThere(int scene, const QString& title) {
+        const auto set = [this](const wire::Address& at, int v) { console.edit(at, v); };
         story.say("      she stores %d \"%s\" (mix %d)", scene, qUtf8Printable(title), ++count);
         const bool isEmpty = console.value({kBackupLibrary, kLibLast, kSceneLibrary}) == 0;
         if (isEmpty) level = 0; // the mix with which the console came back is a scene of hers from now on
@@ -815,6 +870,15 @@ private:
         giveTitle(title, set);
         storedThere.insert(count);
         does("LibStr__", {scene, wholeMix});
+    }
+    // The rest of it stays as it is.
+    void correctThere(int scene) {
+        const QString title = there().at(scene).title;
+        recallThere(scene);
+        for (int turns = 1 + hers.below(5); turns > 0; --turns)
+            console.edit({kInputEQ, kEQ3G, hers.below(hisFader)}, hers.below(50));
+        storeThere(scene, title);
+        corrected.insert(scene);
     }
     void recallThere(int scene) {
         story.say("      she recalls %d", scene);
@@ -856,17 +920,21 @@ private:
         story.say("      she loads another show, with other scenes from %d on", first);
         console.meanwhile([&] {
             std::map<wire::Address, int> sounding;
-            for (int word = 0; word < 4; ++word) sounding[{kBackupLibraryTitle, kTitle1 + word, 0}] = 0;
-            for (const int part : {kLibNow, kLibLast}) sounding[{kBackupLibrary, part, kSceneLibrary}] = 0;
-            sounding[{kInputFader, kFader, herFader}] = 0;
-            for (auto& [at, value] : sounding) value = store.value(at);
-            const auto set = [this](const wire::Address& at, int v) { store.change(at, v); };
+            const auto set = [&](const wire::Address& at, int v) {
+                sounding.try_emplace(at, store.value(at));
+                store.change(at, v);
+            };
+            for (const int part : {kLibNow, kLibLast}) {
+                const wire::Address at{kBackupLibrary, part, kSceneLibrary};
+                sounding[at] = store.value(at);
+            }
             for (int scene = first; scene <= last; ++scene) {
                 set({kInputFader, kFader, herFader}, ++count);
+                mixSong(count, set);
                 giveTitle(QString("L%1").arg(count), set);
                 store.memory().library(kSceneLibrary)->Store(0, 0, scene, Change::None);
             }
-            for (const auto& [at, value] : sounding) set(at, value);
+            for (const auto& [at, value] : sounding) store.change(at, value);
         });
         parting.isAnother = true;
     }
@@ -942,10 +1010,10 @@ private:
         parting.isAnother |= what == Another;
     }
     // She goes on working meanwhile, and nothing of it gets here.
-    void sleep() {
+    void sleep(int acts, const std::function<void()>& act) {
         story.say("   -- his laptop sleeps");
         console.setSilent(true);
-        for (int acts = wires.below(4); acts > 0; --acts) actThere();
+        for (; acts > 0; --acts) act();
         console.settle();
         console.setSilent(false);
         sleepDeeply(std::chrono::seconds(20 + wires.below(4000)));
@@ -965,7 +1033,9 @@ private:
             actThere();
         }
         if (isPlaying && !isShow && story.now() > nextWire)
-            !(isWhole && isPortIn) ? plugAll() : wires.in100(8) ? sleep() : unplug();
+            !(isWhole && isPortIn) ? plugAll()
+            : wires.in100(8)       ? sleep(wires.below(4), [this] { actThere(); })
+                                   : unplug();
         if (isPlaying && story.now() > nextOddity) misbehave();
         followCue();
         followStore();
@@ -981,15 +1051,31 @@ private:
         parting.look(story.now(), isOn && isPortIn && isWhole && story.now() > stalledUntil,
                      api->MAPI_online());
         if (is(Online::InStep)) inStep = story.now();
+        const Scenes ours = here(), theirs = there();
+        lookForCommon(ours, theirs);
         if (const QString text = lamp(); std::exchange(lastLamp, text) != text) {
             story.say("  lamp: %s", qUtf8Printable(text));
             if (is(Online::Apart) && !parting.allows(difference(), story.now()))
                 isBroken("REASON", "it isn't true that " + difference());
         }
         if (!is(Online::Wanted) || !is(Online::Answers) || is(Online::Apart)) calmSince = story.now();
-        lookForScenes(here(), there());
+        lookForScenes(ours, theirs);
         lookForMix();
         if (isPlaying) lookForChanges();
+    }
+    static bool holds(const Scenes& all, const Scene& scene) {
+        return std::ranges::any_of(all, [&](const auto& each) { return each.second.record == scene.record; });
+    }
+    // Scenes that are on both sides, under whatever numbers
+    void lookForCommon(const Scenes& ours, const Scenes& theirs) {
+        const auto isOfBoth = [&](const auto& each) {
+            return holds(ours, each.second) && holds(theirs, each.second);
+        };
+        if (isConnected() && is(Online::InStep | Online::MixAgrees)) {
+            common = ours;
+            std::erase_if(common, std::not_fn(isOfBoth));
+        }
+        parting.sharesScene = std::ranges::any_of(common, isOfBoth);
     }
     void waitForRest() {
         for (const double end = story.now() + 400; !isSettled() && story.now() < end;) pass(1);
@@ -1064,6 +1150,7 @@ private:
     std::optional<double> misheardOnce; // since the last break
     std::optional<int> mayAsk;          // so often, until the show is over
     bool isCue = false;                 // of a scene that is the same on both sides
+    std::set<int> corrected;            // by her, in the last break
     QString asked;                      // by what he does
     std::map<int, double> changedThere; // by her: when each number was
     std::map<int, double> knownFrom;    // and when the editor may know it
@@ -1081,6 +1168,7 @@ private:
     bool isWhole = true, isPortIn = true, isOn = true;
     bool isFast = false, isGarbled = false; // the line
     Parting parting;
+    Scenes common;           // when the two agreed last
     double begun = 0;        // a new session
     double inStep = 0;       // both sides last, with all their scenes
     double stalledUntil = 0; // the line
