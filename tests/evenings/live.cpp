@@ -8,8 +8,8 @@
 //   stays here and the two have parted, or the status line has named it.
 // - NAME: The status line doesn't name another loss of that moment instead.
 // - LAMP: It isn't green for long, nor says that the mix agrees, while a value differs.
-// - SHOWN: Within half a minute after all is plugged in, what is seen here is what sounds there, whoever goes
-//   on working.
+// - SHOWN: Within half a minute after all is plugged in, faders, keys and equalizers show here what sounds,
+//   whoever goes on working.
 // - CHOICE: What he has chosen in Re-Synchronize comes, as long as the console hears him.
 // - REASON: What the two are said to have parted for is true.
 // - REST: Once all is plugged in and nobody works, both sides soon hold the same, or have parted with a
@@ -59,7 +59,7 @@ struct Control {
     int lowest = 0, highest = 0;
     int here = 0, there = 0;  // as seen last
     std::set<int> before{};   // what it has been on either side
-    double touched = longAgo; // on either side
+    double touched = longAgo; // by anybody
     double movedThere = longAgo, undone = longAgo;
     double arrives = longAgo; // if it travels there after a recall
 
@@ -113,7 +113,7 @@ public:
         for (const double end = story.now() + 60 + below(300); story.now() < end;) {
             chapter();
             if (isPlain || below(4)) calm();
-            if (!below(4) && isGreen()) knock();
+            if (!below(3) && isGreen()) knock();
         }
         comeToRest();
     }
@@ -1053,7 +1053,7 @@ private:
     bool isFetching = false; // the console's mix, by his choice: what is done meanwhile goes
     double chapterBegan = 0, looked = 0, outUntil = 0, emptySince = longAgo, recalledThere = longAgo;
     double stalledUntil = longAgo;
-    double unsettled = 0; // the two can't be expected to agree soon, as when the line was cut
+    double unsettled = 0; // when they were parted last, the line was cut, or the console was late
     Parting parting;
     int answerDelay = 0, recallDelay = 0; // of the console, in ms
     double linkedUntil[parts][channels][channels]{};
