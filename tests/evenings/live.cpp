@@ -617,6 +617,7 @@ private:
         wait(500 + below(8000));
         desk.toConsole.garble(0);
         desk.fromConsole.garble(0);
+        unsettled = story.now();
         story.say("-- no more bytes are lost");
     }
     void stall() {
@@ -972,7 +973,8 @@ private:
     }
     void judgeShown(Control& control) {
         static const std::set<int> seenFirst{kInputFader, kMixFader, kDCAFader, kInputOn, kInputEQ};
-        const bool isDue = story.now() > std::max(control.touched, unsettled) + 30;
+        const double limit = 30 * std::max(1., 3125 * secondsPerByte); // a slower line takes longer
+        const bool isDue = story.now() > std::max(control.touched, unsettled) + limit;
         if (!isDue || control.here == control.there || !seenFirst.contains(control.at.element)) return;
         isBroken("SHOWN", text(control));
         control.touched = story.now(); // it is told once
