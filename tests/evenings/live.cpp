@@ -8,6 +8,8 @@
 //   stays here and the two have parted, or the status line has named it.
 // - NAME: The status line doesn't name another loss of that moment instead.
 // - LAMP: It isn't green for long, nor says that the mix agrees, while a value differs.
+// - SHOWN: Within half a minute after all is plugged in, faders, keys and equalizers show here what sounds,
+//   whoever goes on working.
 // - CHOICE: What he has chosen in Re-Synchronize comes, as long as the console hears him.
 // - REASON: What the two are said to have parted for is true.
 // - REST: Once all is plugged in and nobody works, both sides soon hold the same, or have parted with a
@@ -55,8 +57,9 @@ struct Control {
 
     Hand hand{};
     int lowest = 0, highest = 0;
-    int here = 0, there = 0; // as seen last
-    std::set<int> before{};  // what it has been on either side
+    int here = 0, there = 0;  // as seen last
+    std::set<int> before{};   // what it has been on either side
+    double touched = longAgo; // by anybody
     double movedThere = longAgo, undone = longAgo;
     double arrives = longAgo; // if it travels there after a recall
 
@@ -110,6 +113,7 @@ public:
         for (const double end = story.now() + 60 + below(300); story.now() < end;) {
             chapter();
             if (isPlain || below(4)) calm();
+            if (!below(3) && isGreen()) knock();
         }
         comeToRest();
     }
@@ -230,6 +234,23 @@ private:
             happen();
             wait(below(15) ? below(pace) : below(8 * pace));
         }
+    }
+    // Soon after a cue a plug is knocked. Who notices that late has done something in vain. When it is back,
+    // hands are busy with one thing, and don't rest.
+    void knock() {
+        story.say("-- a cue, and soon a break");
+        below(4) ? recallHere() : recallThere();
+        wait(below(15000));
+        const int ms = 1000 + below(14000);
+        const double back = story.now() + ms / 1000.;
+        below(2) ? pullOut(Both, ms) : plugPort(false);
+        const bool isNoticed = !isPortIn || ms > 8000;
+        for (; story.now() < back; wait(below(3000))) isNoticed || below(2) ? editThere() : pressHere();
+        plugPort(true);
+        Control& busy = strip(below(channels), Send);
+        const bool isHere = !below(3);
+        for (const double end = story.now() + 35; story.now() < end; wait(below(1000)))
+            isHere ? turn(busy, 1) : setThere(busy, anyValue(busy));
     }
     // Both rest. Then he takes hold of what she has moved.
     void calm() {
@@ -357,6 +378,7 @@ private:
             if (!turned || &each != &control) each.wishes.push_back({time, 0, turned ? now : to});
             if (turned) each.wishes.push_back({time, std::abs(turned)});
             each.here = valueHere(each);
+            each.touched = time;
             each.work.reset();
         });
         const int waits = turned ? heldBefore + turned : to - now;
@@ -432,6 +454,7 @@ private:
         });
     }
     void isNewHere(Control& control) {
+        control.touched = story.now();
         control.here = valueHere(control);
         control.wishes.push_back({story.now(), 0, control.here});
         control.work.reset();
@@ -458,17 +481,14 @@ private:
         for (Control& each : controls) {
             each.undone = story.now();
             if (each.work && each.work->held) each.work.reset();
-            const int value = valueHere(each);
-            if (std::exchange(each.here, value) == value) continue;
-            each.wishes.push_back({story.now(), 0, value});
-            each.work.reset();
+            if (valueHere(each) != each.here) isNewHere(each);
         }
     }
 
     // ---- She, at the console
 
     void isHers(Control& control) {
-        control.movedThere = story.now();
+        control.touched = control.movedThere = story.now();
         control.there = console.value(control.at);
         control.before.insert(control.there);
     }
@@ -597,6 +617,7 @@ private:
         wait(500 + below(8000));
         desk.toConsole.garble(0);
         desk.fromConsole.garble(0);
+        unsettled = story.now();
         story.say("-- no more bytes are lost");
     }
     void stall() {
@@ -872,6 +893,8 @@ private:
         if (!line.isEmpty()) lines.back().until = time;
         lookAtLamp();
         isFetching &= !isGreen() && !is(Online::Apart);
+        const bool isOneMix = is(Online::Wanted) && !is(Online::Apart) && !isFetching && !parting.isAnother;
+        if (!isOneMix || answerDelay || parting.cut >= time) unsettled = time;
         // Hers has replaced what was done here before it came, though she had pressed the key earlier.
         const Marks::Mark mix = [this] {
             const MemLocker lock(api);
@@ -885,6 +908,7 @@ private:
             each.here = here;
             each.before.insert(here);
             judgeLamp(each, passed);
+            judgeShown(each);
             judgeWork(each, false);
         }
     }
@@ -946,6 +970,14 @@ private:
             const double before = std::exchange(control.untrue, control.untrue + passed);
             if (before <= limit && control.untrue > limit) isBroken("LAMP", text(control));
         }
+    }
+    void judgeShown(Control& control) {
+        static const std::set<int> seenFirst{kInputFader, kMixFader, kDCAFader, kInputOn, kInputEQ};
+        const double limit = 30 * std::max(1., 3125 * secondsPerByte); // a slower line takes longer
+        const bool isDue = story.now() > std::max(control.touched, unsettled) + limit;
+        if (!isDue || control.here == control.there || !seenFirst.contains(control.at.element)) return;
+        isBroken("SHOWN", text(control));
+        control.touched = story.now(); // it is told once
     }
     void judgeWork(Control& control, bool isEnd) {
         if (!control.work) return;
@@ -1023,6 +1055,7 @@ private:
     bool isFetching = false; // the console's mix, by his choice: what is done meanwhile goes
     double chapterBegan = 0, looked = 0, outUntil = 0, emptySince = longAgo, recalledThere = longAgo;
     double stalledUntil = longAgo;
+    double unsettled = 0; // when they were parted last, the line was cut, or the console was late
     Parting parting;
     int answerDelay = 0, recallDelay = 0; // of the console, in ms
     double linkedUntil[parts][channels][channels]{};
