@@ -737,6 +737,28 @@ TEST(Return, APlugThatWasOutMayBeInAnotherConsole) {
     EXPECT_FALSE(show.is(Online::Apart)) << show.line();
 }
 
+// The plug was out for a moment, and a key got lost. The number of the scene comes late, behind what the
+// console was telling before. It tells all the same that the mix is still there, so the key needn't wait for
+// all of that.
+TEST(Return, ALateNumberOfTheSameSceneIsNoOtherOne) {
+    constexpr wire::Address key{kInputOn, kChannelOn, 3};
+    constexpr wire::Address sounding{kBackupLibrary, kLibLast, kSceneLibrary};
+    Show show({.handsRest = 50ms, .question = 300ms, .pulse = 200ms});
+    for (Cable* way : {&show.toConsole, &show.fromConsole}) way->become({.secondsPerByte = 1.0 / 12'500});
+    show.plugPort(false);
+    show.set(key.element, key.parameter, key.channel, 0);
+    show.awaitOutbox();
+    std::atomic<bool> mixIsAsked = false;
+    show.port.overhear([&, isLate = false](const QByteArray& message) mutable {
+        const bool isFirst = wire::askedValue(message) == sounding && !std::exchange(isLate, true);
+        show.console.setDelay(isFirst ? 400ms : 0ms);
+        mixIsAsked = mixIsAsked || wire::asksForMix(message);
+    });
+    show.plugPort(true);
+    EXPECT_TRUE(eventually([&] { return show.value(key.element, key.parameter, key.channel) == 1; }));
+    EXPECT_FALSE(mixIsAsked);
+}
+
 // The program asks for it when it starts. One that is plugged in later has never heard of the key.
 TEST(Return, TheFirstKeyMayComeBeforeTheFirstSignOfLife) {
     constexpr int ours = 0x41424344;

@@ -265,8 +265,10 @@ bool Comparer::takesAnswer(const ParamAddress& address, int value, const Questio
     if (isOurs) lastTook = Clock::now() - its.question->askedAt;
     if (isAnswer && isUnheard()) unanswered = 1; // it hears this editor again
     if (isOurs && missing && missing->first == SharedItem(address)) missing.reset(); // it was only late
-    if (wasAsked && !awaited) { // should that one have got lost, this is a move after all, and is asked for
-        const Agreement::Acting nobody(agreement, Ledger::Hand::Nobody); // as it isn't taken
+    // Should that one have got lost, this is a move after all, and is asked for as it isn't taken. But what
+    // stands here anyway is no news.
+    if (wasAsked && !awaited && agreement.valueHere(address) != value) {
+        const Agreement::Acting nobody(agreement, Ledger::Hand::Nobody);
         agreement.mayDiffer({&address, 1});
     }
     return wasAsked && (waits || !awaited);
