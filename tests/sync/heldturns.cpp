@@ -1,4 +1,5 @@
 #include "console/link/heldturns.h"
+#include "console/link/movingfaders.h"
 #include "tests/sync/desk.h"
 
 #include <QSet>
