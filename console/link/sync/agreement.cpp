@@ -115,6 +115,7 @@ void Agreement::join() {
     happened(LinkEvent::Joining);
     since = {.missed = ledger.newestTouch(), .itsMixIsMeant = since.itsMixIsMeant, .fills = true};
     api.heldTurns().doubtAll();
+    askForLevels(Clock::now());
 }
 
 // Nothing that was done or found out before counts any more.

@@ -45,6 +45,11 @@ std::vector<ParamAddress> addressesOf(std::span<const ValueDifference> differenc
 
 bool canStandHere(const ValueDifference& each) { return isWithinLimits(each.address, each.theirs); }
 
+bool hasTitle(std::span<const std::byte> entry) {
+    const auto isLetter = [](std::byte each) { return each > std::byte(' '); };
+    return std::ranges::any_of(entry.first(std::min<std::size_t>(entry.size(), kRecordTitleSize)), isLetter);
+}
+
 bool haveSameTitle(std::span<const std::byte> a, std::span<const std::byte> b) {
     return a.size() == b.size() && !a.empty() && a[kRecordKindOffset] == b[kRecordKindOffset] &&
            std::ranges::equal(a.first(kRecordTitleSize), b.first(kRecordTitleSize));
@@ -476,10 +481,10 @@ void Judge::askForScene() {
         meetStranger();
 }
 
-// The console's user may have stored just this scene meanwhile. So two must differ to make it another show.
+// The console's user may have replaced just this scene meanwhile. So two must differ to make it another show.
 // A number that is empty there tells nothing: he may have cut some.
 void Judge::missScene(const RecordNumber& scene, std::span<const std::byte> theirs) {
-    if (!isCorrected(scene, theirs)) ledger.forgetShow();
+    ledger.forgetShow();
     ledger.touch(scene, Hand::Nobody, Clock::now());
     ledger.bind(scene, Bond::Unknown);
     const bool goesOn = theirs.empty() || agreement.consoleThere() == Console::Named;
@@ -534,7 +539,7 @@ bool Judge::isCorrected(const RecordNumber& scene, std::span<const std::byte> th
     const auto isNamesake = [&](int number) {
         return number != scene.second && haveSameTitle(records.read(scene.first, number), ours);
     };
-    return haveSameTitle(ours, theirs) && keepsMost(theirs, ours) &&
+    return hasTitle(ours) && haveSameTitle(ours, theirs) && keepsMost(theirs, ours) &&
            std::ranges::none_of(std::views::iota(all.first, all.last + 1), isNamesake);
 }
 
@@ -549,7 +554,8 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
     }
     agreement.see(entry, theirs);
     if (ledger.isAskedAlone(entry)) {
-        if (!isHeldHere(kind, theirs)) return missScene(entry, theirs); // and judge this later, if at all
+        const bool isOurs = isHeldHere(kind, theirs) || isCorrected(entry, theirs);
+        if (!isOurs) return missScene(entry, theirs); // and judge this later, if at all
         agreement.recognise(Console::Familiar);
         judgeAhead();
     }
