@@ -13,7 +13,16 @@ namespace {
 // don't link channels.
 std::optional<int> unlinked(const ParamValue& wanted, int present) {
     const int module = wanted.at.module;
-    if (module == kGroupSelectorMask) return present & wanted.value;
+    if (module == kGroupSelectorMask) {
+        int apart = present & wanted.value;
+        if (wanted.at.parameter == kMixMatrixSelectorMask) {
+            // The sends to a bus follow as long as the one beside it is linked.
+            constexpr int evenBuses = 0x5555550;
+            const int changed = present ^ wanted.value;
+            apart &= ~((changed & evenBuses) << 1 | (changed >> 1 & evenBuses));
+        }
+        return apart;
+    }
     if (module == kGroupID_Input || modules::dynamicsLink.kindOf(module) || modules::eqLink.kindOf(module))
         return 0;
     return {};
