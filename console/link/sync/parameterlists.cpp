@@ -38,6 +38,17 @@ const std::vector<ParamAddress> cards = addresses({{kBackupDIOSlot, kSlotCardID,
 const std::vector<ParamAddress> testTones = addresses(
     {{kSetupOscSetting, kOscSettingOn, kOscSettingOn}, {kSetupSurrMonitor, kSpeakerOscOn, kSpeakerOscOn}});
 
+const std::vector<ParamAddress> ofTheHouse = addresses({
+    {kSetupVESKA, kVESKAPort, kVESKAPort},
+    {kSetupDIOParam},
+    {kSetupSlotParam},
+    {kSetupDIOCascade},
+    {kSetupDIOPartner},
+    {kSetupTalkback, kTalkbackADOn, kTalkbackPhantom},
+    {kSetupOutPortAttLevel},
+    {kSetupPanNominal},
+});
+
 const std::vector<ParamAddress> partialPrologue = addresses({{kUK_UserLevel, kUserLevel, kUserLevel}});
 
 const std::vector<ParamAddress> identity = addresses({{kBackupModelName}, {kUK_Password_Admin}});

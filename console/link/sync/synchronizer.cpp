@@ -111,6 +111,7 @@ Synchronizer::Outcome Synchronizer::synchronize(TTotalRecallTask::Order order, R
 
 Synchronizer::Outcome Synchronizer::run(TTotalRecallTask::Order order, Result* stop,
                                         QProgressDialog* dialog) {
+    order.restores = api.agreement().hasLostItsMix();
     Agreement::Transfer transfer(api.agreement(), order.selection != nullptr, order.withLibraries,
                                  order.upload);
     api.suspendMeters(true);

@@ -132,7 +132,8 @@ int TTotalRecallTask::countBytes() const {
     else
         for (const auto& list : {initialPrologue, prologue, epilogue}) questions += list.size();
     if (order.upload && !order.selection)
-        questions += std::size_t(std::ranges::count_if(epilogue, isSharedAlone)) + testTones.size();
+        questions += std::size_t(std::ranges::count_if(epilogue, isSharedAlone)) + testTones.size() +
+                     ofTheHouse.size();
     int bytes = SyncProgress::question * int(questions);
     for (const TBulkBlockInfo& row : blocks()) {
         for (int i = 0; takesPart(row, false) && i < row.count; ++i) bytes += shareOf(row, row.indexBase + i);
@@ -274,19 +275,27 @@ bool TTotalRecallTask::isOvertaken(const RecordNumber& record) const {
     return by == Agreement::Hand::There || (by == Agreement::Hand::Here && !order.upload);
 }
 
-// A session knows only the settings of the administrator and the guest. Another user's stay as they are.
+// A session knows only the settings of the administrator and the guest. Another user's stay as they are, and
+// so do the guest's rights, which no window shows.
 bool TTotalRecallTask::isHeldHere(const TBulkBlockInfo& row) const {
     const ApiLocker lock(api.mutex());
     const Values values(api.image(), Change::None);
+    if (!order.restores && isIn(row, paramAddress(kUK_Admin_Power_Users, kGuestKey, 0))) return false;
     return std::ranges::none_of(rules::kPreferenceCopies, [&](const rules::PreferenceCopies& copies) {
         return isIn(row, paramAddress(copies.present, 0, 0)) && !rules::copyOfUser(values, copies);
     });
 }
 
-// The block goes back with their switches as they are at the console.
-void TTotalRecallTask::askForTestTones(const TBulkBlockInfo& row) {
-    for (const ParamAddress& tone : SyncLists::testTones)
-        if (isIn(row, tone)) requestParameters(QStringLiteral("Receiving Prologue..."), {&tone, 1});
+// The block goes back with these as they are at the console. But one that has lost its memory gets all back.
+void TTotalRecallTask::askForItsOwn(const TBulkBlockInfo& row) {
+    const auto ask = [&](const ParamAddress& value) {
+        if (isIn(row, value)) requestParameters(QStringLiteral("Receiving Prologue..."), {&value, 1});
+    };
+    std::ranges::for_each(SyncLists::testTones, ask);
+    if (order.restores) return;
+    plainAnswers = true;
+    std::ranges::for_each(SyncLists::ofTheHouse, ask);
+    plainAnswers = false;
 }
 
 void TTotalRecallTask::transferLiveBlocks(bool onlyOvertaken) {
@@ -302,7 +311,7 @@ void TTotalRecallTask::transferLiveBlocks(bool onlyOvertaken) {
                 continue;
             }
             if (sends) {
-                askForTestTones(row);
+                askForItsOwn(row);
                 progress.step(blockText("Sending Current", row, index, i, row.count), shareOf(row, index));
                 const auto data = readRecord(row.kind, index);
                 note(data.empty() ? E_FAIL : records.send(row, number, index, data));

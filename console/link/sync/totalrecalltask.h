@@ -22,6 +22,7 @@ public:
         bool withLibraries = true;
         IMPClientProgressHandler* handler = nullptr;
         IUnknown* host = nullptr; // passed on to the handler
+        bool restores = false;    // the console has lost what it held, its house's settings, too
     };
 
     // `ended` is called on the task's thread, last of all.
@@ -68,7 +69,7 @@ private:
     bool isWanted(int kind, int index) const;
     bool isOvertaken(const RecordNumber& record) const;
     bool isHeldHere(const TBulkBlockInfo& row) const;
-    void askForTestTones(const TBulkBlockInfo& row);
+    void askForItsOwn(const TBulkBlockInfo& row);
     Result sendParameter(const ParamAddress& address);
     Result requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout);
     Result receiveBlock(const TBulkBlockInfo& row, int number, int index);
