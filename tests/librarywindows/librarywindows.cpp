@@ -305,6 +305,15 @@ TEST_F(LibraryWindows, TabLeadsThroughTheTextsOfScenes) {
     type("All", Qt::Key_Tab);
     EXPECT_EQ(texts(5), "Finale|All");
     EXPECT_TRUE(console().hasFocus()); // there is no other scene
+
+    // Both texts belong to the store that has asked for them.
+    choose(console(), 8);
+    press("onoffStore");
+    type("Encore", Qt::Key_Tab);
+    type("If they clap", Qt::Key_Return);
+    EXPECT_EQ(texts(8), "Encore|If they clap");
+    press("onoffUndo");
+    EXPECT_FALSE(row(console(), 8).isValid());
 }
 
 // A file may come from a console whose libraries are larger.
