@@ -71,7 +71,7 @@ class SetUp(stage.Test):
         editor.drawn(main, *DIAL)
         editor.drag(main, *MOVE)
         editor.press('ctrl+comma', window=main)
-        dialog = editor.window('Set-up')
+        dialog = editor.window('MIDI Ports and Preferences')
         # Both lists begin with "None"; the device number with 1.
         editor.press('alt+i', 'Down', 'alt+o', 'Down', 'alt+d', 'Down', 'Down', 'Return', window=dialog)
         until(lambda: editor.gone(dialog), what='the end of the dialog')
@@ -94,7 +94,7 @@ class SetUp(stage.Test):
     def test_a_console_that_is_not_there_yet_can_be_prepared_for(self):
         editor = self.editor()
         editor.press('ctrl+comma', window=editor.window('Untitled'))
-        dialog = editor.window('Set-up')
+        dialog = editor.window('MIDI Ports and Preferences')
         editor.press('alt+m', 'Up', 'alt+p', 's', 'e', 's', 'a', 'm', 'e', 'Return', window=dialog)
         until(lambda: self.settings().get('preferences/enum512', '0') != '0', what='the password in the settings')
         self.assertEqual((self.home / 'talvo-editor' / 'talvo2.conf').stat().st_mode & 0o777, 0o600)
@@ -110,7 +110,7 @@ class SetUp(stage.Test):
         folder.mkdir(exist_ok=True)
         (folder / 'talvo2.conf').write_text('[preferences]\nenum0=2\nenum514=0\n')
         editor.press('ctrl+comma', window=main)
-        dialog = editor.window('Set-up')
+        dialog = editor.window('MIDI Ports and Preferences')
         editor.press('Return', window=dialog)
         until(lambda: editor.gone(dialog), what='the end of the dialog')
         settings = self.settings()
@@ -124,7 +124,7 @@ class SetUp(stage.Test):
         console.ask('forget')
         editor.press('ctrl+comma', window=main)
         # From the password four boxes down, to "Show level meters".
-        editor.press('alt+p', 'Tab', 'Tab', 'Tab', 'Tab', 'space', 'Return', window=editor.window('Set-up'))
+        editor.press('alt+p', 'Tab', 'Tab', 'Tab', 'Tab', 'space', 'Return', window=editor.window('MIDI Ports and Preferences'))
         until(lambda: any(METERS + ' 7f' in m for m in console.heard()), what='the end of the meters')
         self.assertEqual(editor.end(), (0, ''))
 
@@ -184,7 +184,7 @@ class Ending(stage.Test):
 
         def with_a_dialog(editor, main):
             editor.press('ctrl+comma', window=main)
-            editor.window('Set-up')
+            editor.window('MIDI Ports and Preferences')
 
         def with_a_menu(editor, main):
             editor.press('alt+f', window=main)
