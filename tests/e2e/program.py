@@ -31,6 +31,20 @@ class CommandLine(stage.Test):
                 self.assertEqual(got, code)
                 self.assertIn(message, error)
 
+    def test_the_simulated_console_takes_the_place_of_no_file(self):
+        show = self.home / 'show.KTD'
+        show.write_text('all scenes')
+        run = subprocess.run([stage.BIN / 'simconsole', show], capture_output=True, text=True, timeout=20)
+        self.assertEqual(run.returncode, 1)
+        self.assertIn(str(show), run.stderr)
+        self.assertEqual(show.read_text(), 'all scenes')
+
+    def test_the_simulated_console_says_what_it_lacks(self):
+        desk = self.console()
+        for command, answer in ('set 50 0 0 823', 'ok'), ('set 9999 0 0 0', '? there is no'), ('recall 99', '? there is no'):
+            with self.subTest(command):
+                self.assertTrue(desk.ask(command).startswith(answer))
+
     def test_says_that_it_has_no_screen(self):
         for display in {}, {'DISPLAY': 'nowhere'}:
             with self.subTest(display):
