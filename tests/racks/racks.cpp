@@ -54,6 +54,15 @@ TEST(RackModule, ShowsTheEditorOfWhatIsMounted) {
     EXPECT_EQ(desk.pagesOpened, 3) << "each editor is made once";
 }
 
+TEST(RackModule, OpensWithItsOwnEditorAlone) {
+    RackDesk desk;
+    desk.set(mounted, 0, 1);
+    desk.set(mounted, 6, 3);
+    const auto window = desk.window("rackmodule", 7);
+    EXPECT_NE(editorIn(*window), "");
+    EXPECT_EQ(desk.pagesOpened, 1) << "that of rack 1 flashes";
+}
+
 // The keys would press another rack's.
 TEST(RackModule, KeepsTheKeysWhenTheirFaderGoes) {
     RackDesk desk;
