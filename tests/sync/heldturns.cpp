@@ -739,6 +739,30 @@ TEST(HeldTurns, GoOnFromWhereTheConsolesUserHasLeftIt) {
     EXPECT_EQ(stage.moved(1), 301);
 }
 
+// The console has stored the scene with a gain that nobody here had heard of, and recalls it before the two
+// scenes were compared.
+TEST(HeldTurns, GoOnFromWhatHasCrossedAStoreOnceThatIsRecalled) {
+    constexpr wire::Address gain{kInputEQ, kEQ2G, Stage::channel};
+    constexpr int crossing = 60, notch = 5;
+    Stage stage;
+    stage.port.overhear([&, done = false](const QByteArray& message) mutable {
+        if (message.contains("LibStr__") && !std::exchange(done, true)) stage.console.edit(gain, crossing);
+    });
+    {
+        const MemLocker lock(*stage.api);
+        stage.library(kSceneLibrary).Store(0, 0, 1, Change::All);
+    }
+    EXPECT_TRUE(eventually([&] { return stage.levelHere(gain) == crossing; }));
+    for (int i = 0; i < 4; ++i) stage.console.edit({kInputEQ, kEQ3G, i}, crossing);
+    stage.console.command("LibRcl__", "SCENE___", {1, kLiveRecords});
+    EXPECT_TRUE(eventually([&] { return stage.levelHere(gain) != crossing; }));
+    EXPECT_TRUE(eventually([&] {
+        const MemLocker lock(*stage.api);
+        return !stage.api->movingFaders().hasYetToRecall();
+    }));
+    EXPECT_EQ(stage.moved(notch, gain, gain), crossing + notch);
+}
+
 // The console's user has moved it before the question gets there, so the answer is about another one.
 TEST(HeldTurns, GoAlongWithTheirChannel) {
     constexpr int moved = Stage::channel + 5;
