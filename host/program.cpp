@@ -204,7 +204,7 @@ void Program::setUp() {
     if (ports() == portsBefore && device == deviceBefore)
         (*editor)->takePreferences();
     else if (failed(editor->restart()))
-        return tell("The editor doesn't take the new set-up");
+        return tell("The editor doesn't take the new ports and preferences");
     if (!dialog.password().isEmpty()) (*editor)->setAdministratorPassword(dialog.password());
 }
 
