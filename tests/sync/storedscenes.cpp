@@ -383,7 +383,7 @@ TEST(StoredScenes, WhatAStoreFromHereReplacesBeforeItWasHeardOfIsNamed) {
     desk.console.edit({kBackupLibraryTitle, kTitle1, kSceneLibrary}, 0x53616C74);
     desk.storeThere(3, 333);
     desk.act([](CLibraryBase& scenes) { scenes.Store(0, 0, 3, Change::All); });
-    eventually([] { return false; }, 500);
+    letPass(500);
     desk.console.setDelay(0ms);
     desk.quiet();
     EXPECT_TRUE(desk.line("notice").find("Scene 3 \"Salt") != std::string::npos) << desk.line("notice");

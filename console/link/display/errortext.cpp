@@ -38,9 +38,9 @@ constexpr ErrorText texts[] = {
     {23, "Checksum error."},
     {E_FAIL, "Failure error."},
     {kTimedOut, "Timeout error."},
-    {-666, "Initializaton (power up) sequence."},
-    {-665, "Data load operation from external source."},
-    {-664, "Admin password error."},
+    {kConsoleStartsUp, "Initializaton (power up) sequence."},
+    {kConsoleLoads, "Data load operation from external source."},
+    {kPasswordsDiffer, "Admin password error."},
 };
 
 } // namespace
