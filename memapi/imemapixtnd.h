@@ -1,5 +1,6 @@
 #pragma once
 
+#include "memapi/partingreason.h"
 #include "memapi/stdimemapi.h"
 
 #include <functional>
@@ -53,6 +54,9 @@ public:
     enum ConsolePart : unsigned { ItsMix = 1, ItsEntries = 2 };
     virtual void MAPI_lookAtConsole(QObject* asker, unsigned parts,
                                     std::function<void(const ConsoleContents&)> seen) = 0;
+
+    // Nothing unless the two are apart.
+    virtual std::optional<PartingReason> MAPI_whyApart() const = 0;
 
     // The value of this very parameter that reads as the number shown, or comes nearest: what effects show
     // depends on their type. For others as MAPI_valueFromDisplay.

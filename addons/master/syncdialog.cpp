@@ -85,6 +85,11 @@ LibraryEntries entriesIn(IMemAPI& memory, const std::function<bool(const QObject
     return all;
 }
 
+std::optional<PartingReason> whyApart(IMemAPI& memory) {
+    IMemAPIxtnd* const extended = memory.MAPI_xtnd(nullptr);
+    return extended ? extended->MAPI_whyApart() : std::nullopt;
+}
+
 // What needs no transfer, or wouldn't come by one either.
 QString comingTo(const IMemAPI& memory) {
     const bool agrees = memory.MAPI_online() & (Online::InStep | Online::Comparing | Online::MixAgrees);
@@ -406,18 +411,18 @@ QString AskUser2Sync::consequence() const {
         told << news;
     else if (okRests && consoleAnswers(*memory()))
         told << "Looking at the console once more.";
-    // Without what leads to this question.
-    if (QString why = memory()->MAPI_qself()->property("difference").toString().section(": ", 0, 0);
-        !why.isEmpty() && memory()->MAPI_online() & Online::Apart)
-        told << why.replace(0, 1, why[0].toUpper()) + '.';
+    const auto why = whyApart(*memory());
+    if (why) {
+        const QString words = wordsFor(*why);
+        told << words[0].toUpper() + words.mid(1) + '.';
+    }
     if (there.hasMix == false)
         told << "The console's mix is empty.";
     else if (there.lacksOurs)
         told << "The console still lacks most of the mix here.";
     else if (there.hasMix && !isLinked(*memory()))
         told << "There is a mix at the console.";
-    else if (!there.hasMix && !okRests && consoleAnswers(*memory()) &&
-             memory()->MAPI_qself()->property("mixIsLost").toBool())
+    else if (!there.hasMix && !okRests && consoleAnswers(*memory()) && why && why->mixIsLost)
         told << "Looking whether it has its mix back.";
     told << (sends ? QString("What is heard changes to %1 at once.").arg(nameHere())
                    : "What is heard stays as it is.");

@@ -500,7 +500,7 @@ TEST(StoredScenes, OneThatIsGoneIsNamedBeforeTheTwoPart) {
     ASSERT_TRUE(eventually([&] { return isOut.load(); }));
     EXPECT_EQ(desk.here(), (Scenes{{2, 200}, {4, 400}}));
     EXPECT_EQ(desk.line("notice"), "");
-    desk.api->agreement().part("for a test");
+    desk.api->agreement().part({PartingReason::ChangedOffline});
     EXPECT_EQ(desk.line("notice"), "Replaced or removed at the console: Scene 1 \"Initial Data\"");
     desk.port.overhear({});
 }

@@ -447,7 +447,8 @@ TEST_F(SyncDialog, GoesOnFromTheLookThatIsUnderWay) {
     for (const auto& [story, isLost, seenBefore] : cases) {
         SCOPED_TRACE(story);
         link.MAPI_setOnline(Online::Answers);
-        link.MAPI_qself()->setProperty("mixIsLost", isLost);
+        link.whyApart.reset();
+        if (isLost) link.whyApart = PartingReason{.kind = PartingReason::CameBackEmpty, .mixIsLost = true};
         link.lacksOurs = isLost;
         link.takesLong = !seenBefore;
         link.looks = link.runs = 0;
@@ -599,9 +600,9 @@ TEST_F(SyncDialog, FetchesNothingOverASceneThatTurnsOutToBeAnotherWhileSavingIsO
 }
 
 TEST_F(SyncDialog, SaysWhyTheTwoAreApart) {
-    link.MAPI_qself()->setProperty("difference", "another console has answered: look here");
+    link.MAPI_setOnline(Online::Answers);
     for (const bool apart : {false, true}) {
-        link.MAPI_setOnline(Online::Answers | (apart ? Online::Apart : 0u));
+        if (apart) link.whyApart = PartingReason{PartingReason::AnotherConsole};
         runAndAnswer(false);
         EXPECT_EQ(
             dialog->findChild<QLabel*>("replaced_item")->text().startsWith("Another console has answered.\n"),
