@@ -25,6 +25,13 @@ struct ConsoleContents {
     bool lacksOurs = false;                // most of the mix here, as it came back without its own
 };
 
+// What users have stored here.
+struct SessionEntries {
+    LibraryEntries all;
+    LibraryEntries others; // under whose numbers the console is known to hold other ones
+    LibraryEntries unsure; // or may hold other ones
+};
+
 // What the memory of this console offers beyond IMemAPI; reached through MAPI_xtnd.
 class IMemAPIxtnd : public StdIMemAPI {
 public:
@@ -55,6 +62,7 @@ public:
     virtual void MAPI_lookAtConsole(QObject* asker, unsigned parts,
                                     std::function<void(const ConsoleContents&)> seen) = 0;
 
+    virtual SessionEntries MAPI_entriesHere() const = 0;
     // Nothing unless the two are apart.
     virtual std::optional<PartingReason> MAPI_whyApart() const = 0;
 

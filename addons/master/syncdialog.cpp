@@ -24,7 +24,6 @@
 #include <QTimer>
 
 #include <algorithm>
-#include <functional>
 #include <ranges>
 #include <utility>
 
@@ -66,23 +65,9 @@ constexpr struct {
 
 TDocuSaveLoad* sessionOf(const IMemAPI& memory) { return dynamic_cast<TDocuSaveLoad*>(memory.MAPI_qself()); }
 
-bool isUsed(const QObject& entry) { return entry.property("lib_valid").toBool(); }
-bool isAnotherThere(const QObject& entry) { return !entry.property("lib_title_there").toString().isNull(); }
-
-// The numbers of those here of which this is true.
-LibraryEntries entriesIn(IMemAPI& memory, const std::function<bool(const QObject&)>& isMeant) {
-    LibraryEntries all;
-    const MemLocker lock(memory);
-    for (const auto& kind : kinds) {
-        TLibraryRange range;
-        memory.MAPI_libraryInfo(kind.library, 0, nullptr, &range, false, 0);
-        for (int number = range.lastFixed + 1; number <= range.highest; ++number) {
-            QObject* entry = nullptr;
-            memory.MAPI_libraryInfo(kind.library, number, &entry, nullptr, false, 0);
-            if (entry && isMeant(*entry)) all[kind.library].push_back(number);
-        }
-    }
-    return all;
+SessionEntries entriesHere(IMemAPI& memory) {
+    IMemAPIxtnd* const extended = memory.MAPI_xtnd(nullptr);
+    return extended ? extended->MAPI_entriesHere() : SessionEntries();
 }
 
 std::optional<PartingReason> whyApart(IMemAPI& memory) {
@@ -119,14 +104,6 @@ QString namesOf(const std::vector<int>& scenes) {
     for (const int scene : scenes | std::views::take(named)) names << QString::asprintf("#%03d", scene);
     return (scenes.size() == 1 ? "scene " : "scenes ") + names.join(", ") +
            (scenes.size() > named ? QString(" and %1 more").arg(scenes.size() - named) : "");
-}
-
-// What is in the first and not in the second.
-LibraryEntries without(LibraryEntries all, const LibraryEntries& some) {
-    for (const auto& [library, numbers] : some)
-        std::erase_if(all[library], [&](int number) { return std::ranges::binary_search(numbers, number); });
-    std::erase_if(all, [](const auto& each) { return each.second.empty(); });
-    return all;
 }
 
 // "scene #005, 41 input channel presets"
@@ -326,7 +303,7 @@ void AskUser2Sync::accept() {
         // What was named as perhaps another one may go. But if nothing could be named yet, that is done
         // first.
         const LibraryEntries more =
-            without(wereKnown ? loss().value_or(LibraryEntries()) : allNamed(), named);
+            without(wereKnown ? loss().value_or(TransferLoss()).entries : allNamed(), named);
         if (isAnswered && more.empty() && (!needsMix || thereIsAMix())) return QDialog::accept();
         news = !isAnswered                  ? notDone
                : more.empty() || !wereKnown ? "There is news since OK was pressed." // or it is known only now
@@ -361,9 +338,8 @@ void AskUser2Sync::showConsequence() {
 
 // All that goes, or may go unseen.
 LibraryEntries AskUser2Sync::allNamed() const {
-    LibraryEntries all = loss().value_or(LibraryEntries());
-    if (!libraries->isChecked() || !there.entries) return all;
-    for (const auto& [library, numbers] : uncompared()) {
+    auto [all, uncompared] = loss().value_or(TransferLoss());
+    for (const auto& [library, numbers] : uncompared) {
         std::vector<int>& its = all[library];
         its.insert(its.end(), numbers.begin(), numbers.end());
         std::ranges::sort(its);
@@ -376,30 +352,15 @@ bool AskUser2Sync::comesAnyway() const {
     return isProposed && isLinked(*memory()) && toPc->isChecked() && !libraries->isChecked();
 }
 
-// The console's entries that are known to be others than here. Offline nobody tells of them, but one that its
-// user has stored since the question was put is his own.
-LibraryEntries AskUser2Sync::othersThere() const {
-    return isLinked(*memory()) ? entriesIn(*memory(), isAnotherThere)
-                               : without(*there.entries, *firstEntries);
-}
-
-// The entries that nothing takes the place of, or another one. The console's may not be known yet.
-std::optional<LibraryEntries> AskUser2Sync::loss() const {
-    if (!libraries->isChecked()) return LibraryEntries();
+// Nothing while the console's entries aren't known yet.
+std::optional<TransferLoss> AskUser2Sync::loss() const {
+    if (!libraries->isChecked()) return TransferLoss();
     if (!there.entries) return {};
-    const LibraryEntries here = entriesIn(*memory(), isUsed), others = othersThere();
-    return toConsole->isChecked() ? without(*there.entries, without(here, others))
-                                  : without(here, without(*there.entries, others));
-}
-
-// What both have under the same number, and nobody knows if it is the same.
-LibraryEntries AskUser2Sync::uncompared() const {
-    const auto isUnknown = [linked = isLinked(*memory())](const QObject& entry) {
-        const auto is = [&](const char* what) { return entry.property(what).toBool(); };
-        return isUsed(entry) && (!linked || is("lib_unsure") || is("lib_new_there"));
-    };
-    const LibraryEntries unknown = without(entriesIn(*memory(), isUnknown), othersThere());
-    return without(unknown, without(unknown, *there.entries));
+    SessionEntries here = entriesHere(*memory());
+    // Offline nobody tells of others, but one that the console's user has stored since the question was put
+    // is his own.
+    if (!isLinked(*memory())) here.others = without(*there.entries, *firstEntries);
+    return lossOf(toConsole->isChecked(), here, *there.entries);
 }
 
 QString AskUser2Sync::consequence() const {
@@ -426,15 +387,16 @@ QString AskUser2Sync::consequence() const {
         told << "Looking whether it has its mix back.";
     told << (sends ? QString("What is heard changes to %1 at once.").arg(nameHere())
                    : "What is heard stays as it is.");
-    if (const auto lost = loss(); !lost)
+    const std::optional<TransferLoss> lost = loss();
+    if (!lost)
         told << QString("Which scenes %1 loses isn't known yet.").arg(sends ? "the console" : "this session");
-    else if (!lost->empty())
-        told << QString(sends ? "The console loses %1." : "This session loses %1.").arg(listOf(*lost));
-    if (const auto entries = withLibraries && there.entries ? uncompared() : LibraryEntries();
-        !entries.empty())
-        told << QString("Not compared yet, so they may differ: %1.").arg(listOf(entries));
+    else if (!lost->entries.empty())
+        told
+            << QString(sends ? "The console loses %1." : "This session loses %1.").arg(listOf(lost->entries));
+    if (lost && !lost->uncompared.empty())
+        told << QString("Not compared yet, so they may differ: %1.").arg(listOf(lost->uncompared));
     const auto replacedEntries = [&] {
-        return sends ? there.entries : std::optional(entriesIn(*memory(), isUsed));
+        return sends ? there.entries : std::optional(entriesHere(*memory()).all);
     };
     told << QString("Replaced %1: mix, %2%3.")
                 .arg(sends ? "there" : "here",
@@ -462,9 +424,7 @@ Result AskUser2Sync::fetch() {
     if (comesAnyway()) return S_OK;
     const auto areApart = [](const IMemAPI& api) { return bool(api.MAPI_online() & Online::Apart); };
     const auto clashing = [withLibraries = libraries->isChecked()](IMemAPI& api) {
-        return entriesIn(api, [=](const QObject& entry) {
-            return withLibraries && isUsed(entry) && isAnotherThere(entry);
-        });
+        return withLibraries ? entriesHere(api).others : LibraryEntries();
     };
     const auto take = [=, self = QPointer(this), wereApart = areApart(*memory()),
                        hadMix = there.hasMix && thereIsAMix(), named = clashing(*memory())]() -> Result {

@@ -1,4 +1,5 @@
 #include "addons/common/addon.h"
+#include "addons/master/transferloss.h"
 #include "memapi/syncselection.h"
 #include "memapi/vocabulary.h"
 #include "platform/host.h"
@@ -50,12 +51,6 @@ struct Link : FakeMemApi {
         hasMix = mix;
         there = std::move(entries);
     }
-    Result MAPI_libraryInfo(int library, int number, QObject** entry, TLibraryRange* range, bool,
-                            int) override {
-        if (range) range->highest = library == kSceneLibrary ? quint16(scenes.size() - 1) : 0;
-        if (entry && library == kSceneLibrary) *entry = &scenes.at(std::size_t(number));
-        return S_OK;
-    }
     Result MAPI_setPassword(short, const QString& text, int source) override {
         if (source == FromPreferences) password = text;
         return S_OK;
@@ -87,8 +82,7 @@ struct Link : FakeMemApi {
     std::optional<bool> hasMix = true;
     bool lacksOurs = false;
     bool takesLong = false;
-    int looks = 0;                  // for a mix
-    std::vector<QObject> scenes{1}; // here; the first is fixed
+    int looks = 0; // for a mix
     QString password;
     std::function<void(QProgressDialog&)> meanwhile;
     std::vector<Result> failures;
@@ -265,6 +259,33 @@ TEST_F(SyncDialog, TellsTheFirstFailureUnlessTheUserStopped) {
     }
 }
 
+TEST(TransferLoss, IsWhatNothingOrAnotherOneTakesThePlaceOf) {
+    using Scenes = std::vector<int>;
+    const struct {
+        const char* story;
+        Scenes here, others, unsure, there;
+        Scenes lostHere, lostThere, uncompared; // by a transfer to here, and to there
+    } cases[] = {
+        {"the same on both sides", {1, 2}, {}, {}, {1, 2}, {}, {}, {}},
+        {"each has one alone", {1, 2}, {}, {}, {2, 3}, {1}, {3}, {}},
+        {"another one under the same number", {1, 2}, {2}, {}, {1, 2}, {2}, {2}, {}},
+        {"not compared", {1, 2, 3}, {}, {1, 2}, {2, 3}, {1}, {}, {2}},
+        {"compared since it was asked for", {1, 2}, {2}, {1, 2}, {1, 2}, {2}, {2}, {1}},
+        {"a new console", {1, 2}, {}, {1, 2}, {}, {1, 2}, {}, {}},
+        {"a new session", {}, {}, {}, {1, 2}, {}, {1, 2}, {}},
+    };
+    const auto entries = [](const Scenes& scenes) { return LibraryEntries{{kSceneLibrary, scenes}}; };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.story);
+        const SessionEntries here{entries(c.here), entries(c.others), entries(c.unsure)};
+        for (const bool toConsole : {false, true}) {
+            TransferLoss lost = lossOf(toConsole, here, entries(c.there));
+            EXPECT_EQ(lost.entries[kSceneLibrary], toConsole ? c.lostThere : c.lostHere) << toConsole;
+            EXPECT_EQ(lost.uncompared[kSceneLibrary], c.uncompared) << toConsole;
+        }
+    }
+}
+
 TEST_F(SyncDialog, NamesWhatItReplacesAndTakesNoGoodMixByReturn) {
     using Entries = std::map<int, std::vector<int>>;
     const Entries scenes{{kSceneLibrary, {1, 2, 5, 7, 9}}},
@@ -371,8 +392,7 @@ TEST_F(SyncDialog, NamesWhatTheConsolesUserStoresWhileTheQuestionStands) {
 // Pressing OK means what was read. Whatever goes beyond that is named first.
 TEST_F(SyncDialog, LooksAtTheConsoleOnceMoreBeforeAnythingGoes) {
     const LibraryEntries before{{kSceneLibrary, {7}}}, more{{kSceneLibrary, {7, 8}}};
-    link.scenes = std::vector<QObject>(9);
-    for (const int number : {1, 8}) link.scenes[std::size_t(number)].setProperty("lib_valid", true);
+    link.entriesHere.all = link.entriesHere.unsure = {{kSceneLibrary, {1, 8}}};
     const struct {
         const char* story;
         bool upload;
@@ -481,9 +501,7 @@ TEST_F(SyncDialog, GoesOnFromTheLookThatIsUnderWay) {
 // Until the console has answered, the question can't name any of its scenes.
 TEST_F(SyncDialog, NamesAfterOkWhatWasNotKnownBefore) {
     link.MAPI_setOnline(Online::Answers);
-    link.scenes = std::vector<QObject>(2);
-    link.scenes[1].setProperty("lib_valid", true);
-    link.there = {{kSceneLibrary, {1}}};
+    link.there = link.entriesHere.all = link.entriesHere.unsure = {{kSceneLibrary, {1}}};
     link.takesLong = true;
     item("pc2console_item").setChecked(true);
     QTimer::singleShot(0, dialog.get(), [&] {
@@ -520,17 +538,10 @@ TEST_F(SyncDialog, DoesNothingOnceTheConsoleHasGoneAfterOk) {
     EXPECT_EQ(link.runs, 0);
 }
 
-// Both have scenes 1 to 4. The second and the last are others there, of which one hasn't been seen yet. The
-// third wasn't compared.
+// Both have scenes 1 to 4. The second and the last are others there, and the third wasn't compared.
 TEST_F(SyncDialog, NamesWhatIsAnotherUnderTheSameNumber) {
-    link.scenes = std::vector<QObject>(5);
-    for (int number = 1; number < 5; ++number) {
-        QObject& scene = link.scenes[std::size_t(number)];
-        scene.setProperty("lib_valid", true);
-        scene.setProperty("lib_unsure", number > 1);
-        if (number % 2 == 0) scene.setProperty("lib_title_there", number == 2 ? "Segen" : "");
-    }
     link.there = {{kSceneLibrary, {1, 2, 3, 4}}};
+    link.entriesHere = {*link.there, {{kSceneLibrary, {2, 4}}}, {{kSceneLibrary, {3}}}};
     for (const char* way : {"console2pc_item", "pc2console_item"}) {
         item(way).setChecked(true);
         const auto says = [&](const char* text) {
@@ -551,10 +562,8 @@ TEST_F(SyncDialog, NamesWhatIsAnotherUnderTheSameNumber) {
 // another by the question is no news.
 TEST_F(SyncDialog, NamesWhatHasTurnedOutToBeAnotherUnseen) {
     for (const bool mayDiffer : {false, true}) {
-        link.scenes = std::vector<QObject>(2);
-        link.scenes[1].setProperty("lib_valid", true);
-        link.scenes[1].setProperty("lib_unsure", mayDiffer);
         link.there = {{kSceneLibrary, {1}}};
+        link.entriesHere = {*link.there, {}, mayDiffer ? *link.there : LibraryEntries()};
         reopen();
         QTimer::singleShot(0, dialog.get(), [&] {
             auto& question = static_cast<QDialog&>(*dialog);
@@ -562,7 +571,7 @@ TEST_F(SyncDialog, NamesWhatHasTurnedOutToBeAnotherUnseen) {
                 return dialog->findChild<QLabel*>("replaced_item")->text().contains(text);
             };
             EXPECT_EQ(eventually([&] { return says("may differ: scene #001"); }, 20), mayDiffer);
-            link.scenes[1].setProperty("lib_title_there", "Segen");
+            link.entriesHere.others = *link.there;
             question.accept();
             EXPECT_TRUE(eventually([&] {
                 return mayDiffer ? !question.isVisible() : says("New since OK was pressed: scene #001.");
@@ -583,13 +592,12 @@ TEST_F(SyncDialog, FetchesNothingOverASceneThatTurnsOutToBeAnotherWhileSavingIsO
             std::function<Answer()> answer;
         } user;
         user.answer = [&] {
-            if (isAnother) link.scenes[1].setProperty("lib_title_there", "Segen");
+            if (isAnother) link.entriesHere.others = *link.there;
             return UserDialogs::No;
         };
         link.holdSession();
-        link.scenes = std::vector<QObject>(2);
-        link.scenes[1].setProperty("lib_valid", true);
         link.there = {{kSceneLibrary, {1}}};
+        link.entriesHere = {*link.there, {}, {}};
         link.runs = 0;
         reopen();
         runAndAnswer(true);
