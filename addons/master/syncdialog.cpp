@@ -403,7 +403,7 @@ QString AskUser2Sync::consequence() const {
                      withLibraries ? "libraries" + countOf(replacedEntries()) + ", " : QString(),
                      sends ? "output delays and polarity, monitor, all MIDI settings, user-defined keys, "
                              "preferences"
-                           : "set-up");
+                           : "the console's set-up");
     if (!withLibraries) told << "Scenes and presets stay.";
     if (sends) return (told << "Nothing takes that back.").join('\n');
     const TDocuSaveLoad* const session = sessionOf(*memory());

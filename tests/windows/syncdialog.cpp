@@ -297,9 +297,10 @@ TEST_F(SyncDialog, NamesWhatItReplacesAndTakesNoGoodMixByReturn) {
         bool isMixEmpty = false;
     } cases[] = {
         {Entries(), true, false,
-         "What is heard stays as it is.\nReplaced here: mix, libraries (0 scenes, 0 presets), set-up."},
-        {{}, true, false, "Replaced here: mix, libraries (0 scenes, 0 presets), set-up."},
-        {scenes, false, false, "Replaced here: mix, set-up.\nScenes and presets stay."},
+         "What is heard stays as it is.\nReplaced here: mix, libraries (0 scenes, 0 presets), the console's "
+         "set-up."},
+        {{}, true, false, "Replaced here: mix, libraries (0 scenes, 0 presets), the console's set-up."},
+        {scenes, false, false, "Replaced here: mix, the console's set-up.\nScenes and presets stay."},
         {scenes, false, false, "The console's mix is empty.\nWhat is heard stays as it is.", true},
         {scenes, true, true,
          " at once.\nThe console loses scenes #001, #002, #005 and 2 more.\n"
