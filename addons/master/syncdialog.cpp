@@ -164,7 +164,7 @@ AskUser2Sync::AskUser2Sync(AddOn& addOn, QWidget* parent)
     replaced->setAlignment(Qt::AlignTop | Qt::AlignLeft);
     // Else OK moves away from the mouse when the other way is chosen, or the console's scenes are counted.
     replaced->setFixedWidth(64 * replaced->fontMetrics().averageCharWidth());
-    replaced->setMinimumHeight(10 * replaced->fontMetrics().lineSpacing());
+    replaced->setMinimumHeight(12 * replaced->fontMetrics().lineSpacing());
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     auto* all = new QVBoxLayout(this);
@@ -401,8 +401,8 @@ QString AskUser2Sync::consequence() const {
     told << QString("Replaced %1: mix, %2%3.")
                 .arg(sends ? "there" : "here",
                      withLibraries ? "libraries" + countOf(replacedEntries()) + ", " : QString(),
-                     sends ? "output delays and polarity, monitor, all MIDI settings, user-defined keys, "
-                             "preferences"
+                     sends ? "patches, 48V, recall safe, mute safe, output delays and polarity, monitor, "
+                             "all MIDI settings, user-defined keys, preferences"
                            : "the console's set-up");
     if (!withLibraries) told << "Scenes and presets stay.";
     if (sends) return (told << "Nothing takes that back.").join('\n');

@@ -304,12 +304,13 @@ TEST_F(SyncDialog, NamesWhatItReplacesAndTakesNoGoodMixByReturn) {
         {scenes, false, false, "The console's mix is empty.\nWhat is heard stays as it is.", true},
         {scenes, true, true,
          " at once.\nThe console loses scenes #001, #002, #005 and 2 more.\n"
-         "Replaced there: mix, libraries (5 scenes, 0 presets), output delays"},
+         "Replaced there: mix, libraries (5 scenes, 0 presets), patches, 48V, "},
         {presets, true, true, "The console loses 2 input channel presets, 1 GEQ preset.\n"},
         {{}, true, true, "\nWhich scenes the console loses isn't known yet.\nReplaced there: "},
         {presets, false, true,
-         "Replaced there: mix, output delays and polarity, monitor, all MIDI settings, user-defined keys, "
-         "preferences.\nScenes and presets stay.\nNothing takes that back."},
+         "Replaced there: mix, patches, 48V, recall safe, mute safe, output delays and polarity, monitor, "
+         "all MIDI settings, user-defined keys, preferences.\nScenes and presets stay.\n"
+         "Nothing takes that back."},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.told);
