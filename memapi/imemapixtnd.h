@@ -1,5 +1,6 @@
 #pragma once
 
+#include "memapi/partingreason.h"
 #include "memapi/stdimemapi.h"
 
 #include <functional>
@@ -22,6 +23,13 @@ struct ConsoleContents {
     std::optional<bool> hasMix;            // in which anybody has made a setting
     std::optional<LibraryEntries> entries; // that its users have stored
     bool lacksOurs = false;                // most of the mix here, as it came back without its own
+};
+
+// What users have stored here.
+struct SessionEntries {
+    LibraryEntries all;
+    LibraryEntries others; // under whose numbers the console is known to hold other ones
+    LibraryEntries unsure; // or may hold other ones
 };
 
 // What the memory of this console offers beyond IMemAPI; reached through MAPI_xtnd.
@@ -53,6 +61,10 @@ public:
     enum ConsolePart : unsigned { ItsMix = 1, ItsEntries = 2 };
     virtual void MAPI_lookAtConsole(QObject* asker, unsigned parts,
                                     std::function<void(const ConsoleContents&)> seen) = 0;
+
+    virtual SessionEntries MAPI_entriesHere() const = 0;
+    // Nothing unless the two are apart.
+    virtual std::optional<PartingReason> MAPI_whyApart() const = 0;
 
     // The value of this very parameter that reads as the number shown, or comes nearest: what effects show
     // depends on their type. For others as MAPI_valueFromDisplay.

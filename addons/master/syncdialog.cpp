@@ -24,7 +24,6 @@
 #include <QTimer>
 
 #include <algorithm>
-#include <functional>
 #include <ranges>
 #include <utility>
 
@@ -64,23 +63,14 @@ constexpr struct {
 
 TDocuSaveLoad* sessionOf(const IMemAPI& memory) { return dynamic_cast<TDocuSaveLoad*>(memory.MAPI_qself()); }
 
-bool isUsed(const QObject& entry) { return entry.property("lib_valid").toBool(); }
-bool isAnotherThere(const QObject& entry) { return !entry.property("lib_title_there").toString().isNull(); }
+SessionEntries entriesHere(IMemAPI& memory) {
+    IMemAPIxtnd* const extended = memory.MAPI_xtnd(nullptr);
+    return extended ? extended->MAPI_entriesHere() : SessionEntries();
+}
 
-// The numbers of those here of which this is true.
-LibraryEntries entriesIn(IMemAPI& memory, const std::function<bool(const QObject&)>& isMeant) {
-    LibraryEntries all;
-    const MemLocker lock(memory);
-    for (const auto& kind : kinds) {
-        TLibraryRange range;
-        memory.MAPI_libraryInfo(kind.library, 0, nullptr, &range, false, 0);
-        for (int number = range.lastFixed + 1; number <= range.highest; ++number) {
-            QObject* entry = nullptr;
-            memory.MAPI_libraryInfo(kind.library, number, &entry, nullptr, false, 0);
-            if (entry && isMeant(*entry)) all[kind.library].push_back(number);
-        }
-    }
-    return all;
+std::optional<PartingReason> whyApart(IMemAPI& memory) {
+    IMemAPIxtnd* const extended = memory.MAPI_xtnd(nullptr);
+    return extended ? extended->MAPI_whyApart() : std::nullopt;
 }
 
 // What needs no transfer, or wouldn't come by one either.
@@ -112,14 +102,6 @@ QString namesOf(const std::vector<int>& scenes) {
     for (const int scene : scenes | std::views::take(named)) names << QString::asprintf("#%03d", scene);
     return (scenes.size() == 1 ? "scene " : "scenes ") + names.join(", ") +
            (scenes.size() > named ? QString(" and %1 more").arg(scenes.size() - named) : "");
-}
-
-// What is in the first and not in the second.
-LibraryEntries without(LibraryEntries all, const LibraryEntries& some) {
-    for (const auto& [library, numbers] : some)
-        std::erase_if(all[library], [&](int number) { return std::ranges::binary_search(numbers, number); });
-    std::erase_if(all, [](const auto& each) { return each.second.empty(); });
-    return all;
 }
 
 // "scene #005, 41 input channel presets"
@@ -180,7 +162,7 @@ AskUser2Sync::AskUser2Sync(AddOn& addOn, QWidget* parent)
     replaced->setAlignment(Qt::AlignTop | Qt::AlignLeft);
     // Else OK moves away from the mouse when the other way is chosen, or the console's scenes are counted.
     replaced->setFixedWidth(64 * replaced->fontMetrics().averageCharWidth());
-    replaced->setMinimumHeight(10 * replaced->fontMetrics().lineSpacing());
+    replaced->setMinimumHeight(12 * replaced->fontMetrics().lineSpacing());
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     auto* all = new QVBoxLayout(this);
@@ -319,7 +301,7 @@ void AskUser2Sync::accept() {
         // What was named as perhaps another one may go. But if nothing could be named yet, that is done
         // first.
         const LibraryEntries more =
-            without(wereKnown ? loss().value_or(LibraryEntries()) : allNamed(), named);
+            without(wereKnown ? loss().value_or(TransferLoss()).entries : allNamed(), named);
         if (isAnswered && more.empty() && (!needsMix || thereIsAMix())) return QDialog::accept();
         news = !isAnswered                  ? notDone
                : more.empty() || !wereKnown ? "There is news since OK was pressed." // or it is known only now
@@ -354,9 +336,8 @@ void AskUser2Sync::showConsequence() {
 
 // All that goes, or may go unseen.
 LibraryEntries AskUser2Sync::allNamed() const {
-    LibraryEntries all = loss().value_or(LibraryEntries());
-    if (!libraries->isChecked() || !there.entries) return all;
-    for (const auto& [library, numbers] : uncompared()) {
+    auto [all, uncompared] = loss().value_or(TransferLoss());
+    for (const auto& [library, numbers] : uncompared) {
         std::vector<int>& its = all[library];
         its.insert(its.end(), numbers.begin(), numbers.end());
         std::ranges::sort(its);
@@ -369,30 +350,15 @@ bool AskUser2Sync::comesAnyway() const {
     return isProposed && isLinked(*memory()) && toPc->isChecked() && !libraries->isChecked();
 }
 
-// The console's entries that are known to be others than here. Offline nobody tells of them, but one that its
-// user has stored since the question was put is his own.
-LibraryEntries AskUser2Sync::othersThere() const {
-    return isLinked(*memory()) ? entriesIn(*memory(), isAnotherThere)
-                               : without(*there.entries, *firstEntries);
-}
-
-// The entries that nothing takes the place of, or another one. The console's may not be known yet.
-std::optional<LibraryEntries> AskUser2Sync::loss() const {
-    if (!libraries->isChecked()) return LibraryEntries();
+// Nothing while the console's entries aren't known yet.
+std::optional<TransferLoss> AskUser2Sync::loss() const {
+    if (!libraries->isChecked()) return TransferLoss();
     if (!there.entries) return {};
-    const LibraryEntries here = entriesIn(*memory(), isUsed), others = othersThere();
-    return toConsole->isChecked() ? without(*there.entries, without(here, others))
-                                  : without(here, without(*there.entries, others));
-}
-
-// What both have under the same number, and nobody knows if it is the same.
-LibraryEntries AskUser2Sync::uncompared() const {
-    const auto isUnknown = [linked = isLinked(*memory())](const QObject& entry) {
-        const auto is = [&](const char* what) { return entry.property(what).toBool(); };
-        return isUsed(entry) && (!linked || is("lib_unsure") || is("lib_new_there"));
-    };
-    const LibraryEntries unknown = without(entriesIn(*memory(), isUnknown), othersThere());
-    return without(unknown, without(unknown, *there.entries));
+    SessionEntries here = entriesHere(*memory());
+    // Offline nobody tells of others, but one that the console's user has stored since the question was put
+    // is his own.
+    if (!isLinked(*memory())) here.others = without(*there.entries, *firstEntries);
+    return lossOf(toConsole->isChecked(), here, *there.entries);
 }
 
 QString AskUser2Sync::consequence() const {
@@ -404,37 +370,38 @@ QString AskUser2Sync::consequence() const {
         told << news;
     else if (okRests && consoleAnswers(*memory()))
         told << "Looking at the console once more.";
-    // Without what leads to this question.
-    if (QString why = memory()->MAPI_qself()->property("difference").toString().section(": ", 0, 0);
-        !why.isEmpty() && memory()->MAPI_online() & Online::Apart)
-        told << why.replace(0, 1, why[0].toUpper()) + '.';
+    const auto why = whyApart(*memory());
+    if (why) {
+        const QString words = wordsFor(*why);
+        told << words[0].toUpper() + words.mid(1) + '.';
+    }
     if (there.hasMix == false)
         told << "The console's mix is empty.";
     else if (there.lacksOurs)
         told << "The console still lacks most of the mix here.";
     else if (there.hasMix && !isLinked(*memory()))
         told << "There is a mix at the console.";
-    else if (!there.hasMix && !okRests && consoleAnswers(*memory()) &&
-             memory()->MAPI_qself()->property("mixIsLost").toBool())
+    else if (!there.hasMix && !okRests && consoleAnswers(*memory()) && why && why->mixIsLost)
         told << "Looking whether it has its mix back.";
     told << (sends ? QString("What is heard changes to %1 at once.").arg(nameHere())
                    : "What is heard stays as it is.");
-    if (const auto lost = loss(); !lost)
+    const std::optional<TransferLoss> lost = loss();
+    if (!lost)
         told << QString("Which scenes %1 loses isn't known yet.").arg(sends ? "the console" : "this session");
-    else if (!lost->empty())
-        told << QString(sends ? "The console loses %1." : "This session loses %1.").arg(listOf(*lost));
-    if (const auto entries = withLibraries && there.entries ? uncompared() : LibraryEntries();
-        !entries.empty())
-        told << QString("Not compared yet, so they may differ: %1.").arg(listOf(entries));
+    else if (!lost->entries.empty())
+        told
+            << QString(sends ? "The console loses %1." : "This session loses %1.").arg(listOf(lost->entries));
+    if (lost && !lost->uncompared.empty())
+        told << QString("Not compared yet, so they may differ: %1.").arg(listOf(lost->uncompared));
     const auto replacedEntries = [&] {
-        return sends ? there.entries : std::optional(entriesIn(*memory(), isUsed));
+        return sends ? there.entries : std::optional(entriesHere(*memory()).all);
     };
     told << QString("Replaced %1: mix, %2%3.")
                 .arg(sends ? "there" : "here",
                      withLibraries ? "libraries" + countOf(replacedEntries()) + ", " : QString(),
-                     sends ? "output delays and polarity, monitor, all MIDI settings, user-defined keys, "
-                             "preferences"
-                           : "set-up");
+                     sends ? "patches, 48V, recall safe, mute safe, output delays and polarity, monitor, "
+                             "all MIDI settings, user-defined keys, preferences"
+                           : "the console's set-up");
     if (!withLibraries) told << "Scenes and presets stay.";
     if (sends) return (told << "Nothing takes that back.").join('\n');
     const TDocuSaveLoad* const session = sessionOf(*memory());
@@ -455,9 +422,7 @@ Result AskUser2Sync::fetch() {
     if (comesAnyway()) return S_OK;
     const auto areApart = [](const IMemAPI& api) { return bool(api.MAPI_online() & Online::Apart); };
     const auto clashing = [withLibraries = libraries->isChecked()](IMemAPI& api) {
-        return entriesIn(api, [=](const QObject& entry) {
-            return withLibraries && isUsed(entry) && isAnotherThere(entry);
-        });
+        return withLibraries ? entriesHere(api).others : LibraryEntries();
     };
     const auto take = [=, self = QPointer(this), wereApart = areApart(*memory()),
                        hadMix = there.hasMix && thereIsAMix(), named = clashing(*memory())]() -> Result {

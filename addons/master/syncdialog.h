@@ -1,6 +1,7 @@
 #pragma once
 
 #include "addons/common/editorface.h"
+#include "addons/master/transferloss.h"
 #include "memapi/imemapixtnd.h"
 #include "memapi/syncselection.h"
 #include "platform/host.h"
@@ -58,9 +59,7 @@ private:
     void showConsequence();
     bool comesAnyway() const; // what the user is about to fetch
     QString consequence() const;
-    std::optional<LibraryEntries> loss() const;
-    LibraryEntries othersThere() const;
-    LibraryEntries uncompared() const;
+    std::optional<TransferLoss> loss() const;
     LibraryEntries allNamed() const;
     QString nameHere() const;
 

@@ -241,6 +241,8 @@ public:
                             QProgressDialog* dialog) override;
     void MAPI_lookAtConsole(QObject* asker, unsigned parts,
                             std::function<void(const ConsoleContents&)> seen) override;
+    SessionEntries MAPI_entriesHere() const override;
+    std::optional<PartingReason> MAPI_whyApart() const override;
     Result MAPI_readBulkBlock(int flag, int kind, int entry, int reserved, void* buffer, unsigned size,
                               unsigned* recordSize) override;
     Result MAPI_writeBulkBlock(int kind, int entry, int reserved, const void* data, unsigned size,

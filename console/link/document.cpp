@@ -112,8 +112,6 @@ QString CorvanIMemAPIQObject::difference() const {
     return QStringLiteral("%1, see MIDI Ports and Preferences").arg(otherDevice + 1);
 }
 
-bool CorvanIMemAPIQObject::mixIsLost() const { return api.agreement().hasLostItsMix(); }
-
 // Of acts the newest is told. What else is said of files waits until that was read.
 QString CorvanIMemAPIQObject::notice() const {
     const ApiLocker lock(api.mutex());

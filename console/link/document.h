@@ -23,8 +23,6 @@ class CorvanIMemAPIQObject : public QObject, public NS_Utilities::TDocuSaveLoad 
     Q_OBJECT
     // Names what differs between editor and console, or why they have parted, if that is known.
     Q_PROPERTY(QString difference READ difference)
-    // Whether they have parted because the console came back without its mix.
-    Q_PROPERTY(bool mixIsLost READ mixIsLost)
     // Tells for a while which change made here didn't get to the console, or what undo couldn't bring back.
     Q_PROPERTY(QString notice READ notice)
 
@@ -74,7 +72,6 @@ public:
     void DSL_clearDocument(int format) override;
 
     QString difference() const;
-    bool mixIsLost() const;
     QString notice() const;
     bool eventFilter(QObject* watched, QEvent* event) override { return api.watchInput(watched, event); }
 

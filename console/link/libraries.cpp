@@ -3,6 +3,8 @@
 #include "console/link/files/userkeyfile.h"
 #include "console/link/libraries/libraryinfo.h"
 #include "console/link/records.h"
+#include "console/link/sync/agreement.h"
+#include "console/link/sync/librarylink.h"
 #include "console/SourceFiles/rules/channelkind.h"
 #include "platform/workspace.h"
 #include "utilities/input.h"
@@ -66,6 +68,24 @@ Result CorvanIMemAPI::MAPI_libraryInfo(int kind, int entry, QObject** object, TL
     }
     *object = made.get();
     return S_OK;
+}
+
+SessionEntries CorvanIMemAPI::MAPI_entriesHere() const {
+    const ApiLocker lock(mutex());
+    SessionEntries found;
+    for (const auto& [library, name] : fileNames) {
+        const auto [first, last] = userEntriesOf(library);
+        for (int entry = first; entry <= last; ++entry) {
+            if (!memory->library(library)->IsEntryUsed(entry)) continue;
+            found.all[library].push_back(entry);
+            const bool isUnsure = libraryLink().isUnsure(library, entry);
+            if (isUnsure && agreement().titleThere({library, entry}))
+                found.others[library].push_back(entry);
+            else if (isUnsure || !fullyOnline() || libraryLink().mayBeNewThere(library, entry))
+                found.unsure[library].push_back(entry);
+        }
+    }
+    return found;
 }
 
 Result CorvanIMemAPI::MAPI_recallLibrary(int kind, int entry, short channel, short variant) {

@@ -1,11 +1,13 @@
 #pragma once
 
+#include "memapi/partingreason.h"
 #include "tests/console/simconsole.h"
 
 #include <QStringList>
 
 #include <chrono>
 #include <numeric>
+#include <optional>
 #include <random>
 #include <set>
 #include <string>
@@ -84,7 +86,7 @@ struct Parting {
     double gone = -1000; // and when an answer was overdue
 
     void look(double now, bool isWhole, unsigned online);
-    bool allows(const QString& why, double now) const;
+    bool allows(const std::optional<PartingReason>& why, double now) const;
 };
 
 // What differs in the two memories although the lamp says that it is the same.

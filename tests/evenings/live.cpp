@@ -918,9 +918,10 @@ private:
                      api.MAPI_online());
         const QString text = lampText(api.MAPI_online());
         if (std::exchange(lamp, text) == text) return;
-        const QString why = is(Online::Apart) ? textOf("difference") : QString();
-        story.say("   lamp: %s %s", qUtf8Printable(text), qUtf8Printable(why));
-        if (!parting.allows(why, story.now())) isBroken("REASON", "it isn't true that " + why);
+        const auto why = is(Online::Apart) ? api.MAPI_whyApart() : std::nullopt;
+        const QString reason = why ? lineFor(*why) : QString();
+        story.say("   lamp: %s %s", qUtf8Printable(text), qUtf8Printable(reason));
+        if (!parting.allows(why, story.now())) isBroken("REASON", "it isn't true that " + reason);
     }
 
     // ---- The rules

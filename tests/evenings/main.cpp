@@ -58,12 +58,21 @@ void Parting::look(double now, bool isWhole, unsigned online) {
 }
 
 // What is done in a short break is compared when the console is back, so that alone parts nobody.
-bool Parting::allows(const QString& why, double now) const {
-    const auto says = [&](const char* words) { return why.contains(QRegularExpression(words)); };
-    if (says("another console")) return isAnother;
-    if (says("from this show")) return isAnother || (gone > agreed && !sharesScene);
-    if (says("came back empty|without most of this mix")) return isEmptied || isAnother;
-    return !says("was changed without the console") || now < gone + 15; // until it is heard again
+bool Parting::allows(const std::optional<PartingReason>& why, double now) const {
+    if (!why) return true;
+    switch (why->kind) {
+    case PartingReason::AnotherConsole:
+        return isAnother;
+    case PartingReason::AnotherShow:
+        return isAnother || (gone > agreed && !sharesScene);
+    case PartingReason::CameBackEmpty:
+    case PartingReason::CameBackWithoutMix:
+        return isEmptied || isAnother;
+    case PartingReason::ChangedAlone:
+        return now < gone + 15; // until it is heard again
+    default:
+        return true;
+    }
 }
 
 QStringList hiddenDifferences(CorvanIMemAPI& here, DeskStore& there) {

@@ -1055,7 +1055,7 @@ private:
         lookForCommon(ours, theirs);
         if (const QString text = lamp(); std::exchange(lastLamp, text) != text) {
             story.say("  lamp: %s", qUtf8Printable(text));
-            if (is(Online::Apart) && !parting.allows(difference(), story.now()))
+            if (is(Online::Apart) && !parting.allows(api->MAPI_xtnd(nullptr)->MAPI_whyApart(), story.now()))
                 isBroken("REASON", "it isn't true that " + difference());
         }
         if (!is(Online::Wanted) || !is(Online::Answers) || is(Online::Apart)) calmSince = story.now();

@@ -21,7 +21,7 @@ public:
                   store ? std::move(store) : std::make_unique<PlainStore>()) {
         api->MAPI_associate(&port, &preferences, 0, nullptr);
         console.setModel(true);
-        api->agreement().part("for a test");
+        api->agreement().part({PartingReason::ChangedOffline});
         if (!isWhole) toConsole.pullOut(); // or it would be found by whoever works before goOnline()
         const MemLocker lock(*api);
         if (!isWhole)

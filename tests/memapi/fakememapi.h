@@ -131,6 +131,8 @@ public:
         return E_NOTIMPL;
     }
     void MAPI_lookAtConsole(QObject*, unsigned, std::function<void(const ConsoleContents&)>) override {}
+    SessionEntries MAPI_entriesHere() const override { return entriesHere; }
+    std::optional<PartingReason> MAPI_whyApart() const override { return whyApart; }
     int MAPI_parameterFromDisplay(short, short, short, int, float) override { return 0; }
     std::optional<QString> MAPI_effectValueText(short, short, short, int) override { return {}; }
     int MAPI_effectTypeIndex(const char*, unsigned*, Result*) override { return -1; }
@@ -169,6 +171,8 @@ public:
     Result MAPI_coupleSelections() override { return E_NOTIMPL; }
 
     bool readOnly = false;
+    SessionEntries entriesHere;
+    std::optional<PartingReason> whyApart;
     int defaultValue = 0;
     int minimum = 0;
     int maximum = 1023;

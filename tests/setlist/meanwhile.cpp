@@ -131,7 +131,7 @@ TEST_F(OpenQuestion, OfReSynchronizeNamesWhatTheConsolesUserMakesMeanwhile) {
 
 // The console loses its power while the user is asked about his changes, and comes back with an empty mix.
 TEST_F(OpenQuestion, AboutSavingLetsInNoMixThatWasLost) {
-    desk.api->agreement().part("for a test");
+    desk.api->agreement().part({PartingReason::ChangedOffline});
     desk.set(kInputFader, kFader, 0, 650);
     user.react = [&](const QString&) {
         do settle(), desk.loseConsole();

@@ -70,7 +70,7 @@ TEST(InAgreement, LeavesASessionAloneThatIsOpenedAmidAComparison) {
     };
     ASSERT_TRUE(eventually(asksForRecords));
     desk.api->rebuild();
-    desk.api->agreement().part("for a test");
+    desk.api->agreement().part({PartingReason::ChangedOffline});
     const int opened = desk.value(kInputFader, kFader, 3);
     ASSERT_NE(opened, 700);
     desk.settle();
@@ -615,7 +615,8 @@ TEST(InAgreement, FindsWhatNobodyHasTold) {
 TEST(InAgreement, TakesWhatTheConsolesUserHasSelectedAndCued) {
     const std::pair<const char*, std::function<void(Desk&)>> sessions[] = {
         {"new", [](Desk& desk) { desk.api->rebuild(); }},
-        {"another one than the console's", [](Desk& desk) { desk.api->agreement().part("for a test"); }},
+        {"another one than the console's",
+         [](Desk& desk) { desk.api->agreement().part({PartingReason::ChangedOffline}); }},
         {"the same", [](Desk& desk) { desk.synchronise(false, IMemAPIxtnd::WithoutLibraries); }},
     };
     constexpr int mix5 = 60;
@@ -858,9 +859,9 @@ TEST(InAgreement, OutlastsATransferThatTheConsoleRefuses) {
             const MemLocker lock(*desk.api);
             EXPECT_TRUE(desk.library(0).CanUndo() & CLibraryBase::OfStore);
         }
-        desk.api->agreement().part("for a test"); // and that is still why they are apart
+        desk.api->agreement().part({PartingReason::AnotherShow}); // and that is still why they are apart
         EXPECT_NE(desk.synchronise(true), S_OK);
-        EXPECT_EQ(desk.api->agreement().difference(), "for a test");
+        EXPECT_EQ(desk.api->agreement().difference(), "the console's mix wasn't from this show");
     }
 }
 

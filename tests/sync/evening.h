@@ -39,7 +39,7 @@ struct Evening : Desk {
     // Then the session gets scenes of its own, and only the mix is brought together.
     void differ(const Scenes& common, const Scenes& ours, const Scenes& theirs) {
         share(common);
-        api->agreement().part("for a test");
+        api->agreement().part({PartingReason::ChangedOffline});
         fillThere(theirs);
         act([&](CLibraryBase&) { fill(api->image(), ours); });
         EXPECT_EQ(synchronise(false, IMemAPIxtnd::WithoutLibraries), S_OK);

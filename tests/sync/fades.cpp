@@ -237,7 +237,7 @@ TEST_P(ToldOrSilentFades, AreWaitedFor) {
          Fading::loud},
         {"before the two were brought together",
          [](Fading& d) {
-             d.api->agreement().part("they differ");
+             d.api->agreement().part({PartingReason::ChangedOffline});
              d.recallThere(1);
              d.awaitStart();
              EXPECT_EQ(d.synchronise(false), S_OK);
@@ -267,7 +267,7 @@ TEST_P(ToldOrSilentFades, AreWaitedFor) {
 TEST(Fades, ThatHaveBegunBeforeTheTwoWereBroughtTogetherAreWaitedFor) {
     Fading desk(SimConsole::Fades::Silent, 20ms);
     desk.fromConsole.become({.secondsPerByte = 0.5e-6});
-    desk.api->agreement().part("they differ");
+    desk.api->agreement().part({PartingReason::ChangedOffline});
     desk.recallThere(1);
     desk.awaitStart();
     EXPECT_EQ(desk.synchronise(false), S_OK);

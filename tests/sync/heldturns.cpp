@@ -96,7 +96,7 @@ TEST(HeldTurns, GoOnFromWhereTheConsoleIs) {
          }},
         {"online without a word on which mix counts",
          [](Stage& s) {
-             s.api->agreement().part("they differ");
+             s.api->agreement().part({PartingReason::ChangedOffline});
              s.console.setValue(Stage::fader, Stage::closed);
              s.switchOn();
          }},
@@ -423,7 +423,7 @@ TEST(HeldTurns, TakeLinkedChannelsAlongBeforeTheMixHasCome) {
     constexpr wire::Address gain{kInputEQ, kEQ2G, 4}, partner{kInputEQ, kEQ2G, 5};
     constexpr int recalled = 120, notch = 5;
     Stage stage;
-    stage.api->agreement().part("for a test");
+    stage.api->agreement().part({PartingReason::ChangedOffline});
     stage.console.meanwhile([&] {
         stage.store.change({kGroupSelectorMask, kSelectorMask, 0}, 0x38); // Fader, ON and EQ
         for (const int channel : {4, 5}) stage.store.change({kGroupID_Input, kGroupID, channel}, 1);
@@ -447,7 +447,7 @@ TEST(HeldTurns, AskForEachShortRecordOnceAfterARecall) {
     constexpr wire::Address gain{kInputEQ, kEQ2G, 0};
     Desk desk({.handsRest = 30ms, .pulse = 10s}); // a tenth, as is all else
     desk.goOnline();
-    desk.api->agreement().part("for a test");
+    desk.api->agreement().part({PartingReason::ChangedOffline});
     desk.console.meanwhile([&] {
         desk.store.change(gain, 120);
         desk.store.memory().library(kSceneLibrary)->Store(0, 0, 1, Change::None);

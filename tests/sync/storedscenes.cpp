@@ -55,6 +55,20 @@ TEST(StoredScenes, ScenesThatAreNotCommonStayOnBothSides) {
     }
 }
 
+TEST(StoredScenes, TheMemoryTellsWhereTheConsoleHasOthers) {
+    const auto numbers = [](std::vector<int> scenes) { return LibraryEntries{{kSceneLibrary, scenes}}; };
+    Evening desk;
+    desk.differ({{1, 100}, {2, 200}}, {{3, 333}, {8, 888}}, {{3, 300}, {7, 700}});
+    const SessionEntries known = desk.api->MAPI_entriesHere();
+    EXPECT_EQ(known.all, numbers({1, 2, 3, 8}));
+    EXPECT_EQ(known.others, numbers({3}));
+    EXPECT_EQ(known.unsure, numbers({8})); // which may be stored there
+    desk.api->switchOnline(0, Online::Wanted);
+    const SessionEntries offline = desk.api->MAPI_entriesHere();
+    EXPECT_EQ(offline.others, LibraryEntries());
+    EXPECT_EQ(offline.unsure, known.all);
+}
+
 // Also where it is the current one on both sides, and the next store at the console would take it along.
 TEST(StoredScenes, TheRowOfAnotherSceneStaysHere) {
     Evening desk;
@@ -505,7 +519,7 @@ TEST(StoredScenes, OneThatIsGoneIsNamedBeforeTheTwoPart) {
     ASSERT_TRUE(eventually([&] { return isOut.load(); }));
     EXPECT_EQ(desk.here(), (Scenes{{2, 200}, {4, 400}}));
     EXPECT_EQ(desk.line("notice"), "");
-    desk.api->agreement().part("for a test");
+    desk.api->agreement().part({PartingReason::ChangedOffline});
     EXPECT_EQ(desk.line("notice"), "Replaced or removed at the console: Scene 1 \"Initial Data\"");
     desk.port.overhear({});
 }

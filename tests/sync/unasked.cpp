@@ -475,7 +475,7 @@ TEST(Unasked, ASceneThatStaysAtTheConsoleIsNotAwaited) {
     std::atomic<bool> asked = false;
     Evening desk;
     desk.fillThere({{1, 100}});
-    desk.api->agreement().part("for a test");
+    desk.api->agreement().part({PartingReason::ChangedOffline});
     desk.port.overhear([&](const QByteArray& message) {
         const auto record = wire::askedRecord(message);
         if (record && record->isScene() && !asked.exchange(true)) desk.console.setSilent(true);

@@ -1,4 +1,5 @@
 #include "addons/common/addon.h"
+#include "addons/master/transferloss.h"
 #include "memapi/syncselection.h"
 #include "memapi/vocabulary.h"
 #include "platform/host.h"
@@ -50,12 +51,6 @@ struct Link : FakeMemApi {
         hasMix = mix;
         there = std::move(entries);
     }
-    Result MAPI_libraryInfo(int library, int number, QObject** entry, TLibraryRange* range, bool,
-                            int) override {
-        if (range) range->highest = library == kSceneLibrary ? quint16(scenes.size() - 1) : 0;
-        if (entry && library == kSceneLibrary) *entry = &scenes.at(std::size_t(number));
-        return S_OK;
-    }
     Result MAPI_setPassword(short, const QString& text, int source) override {
         if (source == FromPreferences) password = text;
         return S_OK;
@@ -87,8 +82,7 @@ struct Link : FakeMemApi {
     std::optional<bool> hasMix = true;
     bool lacksOurs = false;
     bool takesLong = false;
-    int looks = 0;                  // for a mix
-    std::vector<QObject> scenes{1}; // here; the first is fixed
+    int looks = 0; // for a mix
     QString password;
     std::function<void(QProgressDialog&)> meanwhile;
     std::vector<Result> failures;
@@ -265,6 +259,33 @@ TEST_F(SyncDialog, TellsTheFirstFailureUnlessTheUserStopped) {
     }
 }
 
+TEST(TransferLoss, IsWhatNothingOrAnotherOneTakesThePlaceOf) {
+    using Scenes = std::vector<int>;
+    const struct {
+        const char* story;
+        Scenes here, others, unsure, there;
+        Scenes lostHere, lostThere, uncompared; // by a transfer to here, and to there
+    } cases[] = {
+        {"the same on both sides", {1, 2}, {}, {}, {1, 2}, {}, {}, {}},
+        {"each has one alone", {1, 2}, {}, {}, {2, 3}, {1}, {3}, {}},
+        {"another one under the same number", {1, 2}, {2}, {}, {1, 2}, {2}, {2}, {}},
+        {"not compared", {1, 2, 3}, {}, {1, 2}, {2, 3}, {1}, {}, {2}},
+        {"compared since it was asked for", {1, 2}, {2}, {1, 2}, {1, 2}, {2}, {2}, {1}},
+        {"a new console", {1, 2}, {}, {1, 2}, {}, {1, 2}, {}, {}},
+        {"a new session", {}, {}, {}, {1, 2}, {}, {1, 2}, {}},
+    };
+    const auto entries = [](const Scenes& scenes) { return LibraryEntries{{kSceneLibrary, scenes}}; };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.story);
+        const SessionEntries here{entries(c.here), entries(c.others), entries(c.unsure)};
+        for (const bool toConsole : {false, true}) {
+            TransferLoss lost = lossOf(toConsole, here, entries(c.there));
+            EXPECT_EQ(lost.entries[kSceneLibrary], toConsole ? c.lostThere : c.lostHere) << toConsole;
+            EXPECT_EQ(lost.uncompared[kSceneLibrary], c.uncompared) << toConsole;
+        }
+    }
+}
+
 TEST_F(SyncDialog, NamesWhatItReplacesAndTakesNoGoodMixByReturn) {
     using Entries = std::map<int, std::vector<int>>;
     const Entries scenes{{kSceneLibrary, {1, 2, 5, 7, 9}}},
@@ -276,18 +297,20 @@ TEST_F(SyncDialog, NamesWhatItReplacesAndTakesNoGoodMixByReturn) {
         bool isMixEmpty = false;
     } cases[] = {
         {Entries(), true, false,
-         "What is heard stays as it is.\nReplaced here: mix, libraries (0 scenes, 0 presets), set-up."},
-        {{}, true, false, "Replaced here: mix, libraries (0 scenes, 0 presets), set-up."},
-        {scenes, false, false, "Replaced here: mix, set-up.\nScenes and presets stay."},
+         "What is heard stays as it is.\nReplaced here: mix, libraries (0 scenes, 0 presets), the console's "
+         "set-up."},
+        {{}, true, false, "Replaced here: mix, libraries (0 scenes, 0 presets), the console's set-up."},
+        {scenes, false, false, "Replaced here: mix, the console's set-up.\nScenes and presets stay."},
         {scenes, false, false, "The console's mix is empty.\nWhat is heard stays as it is.", true},
         {scenes, true, true,
          " at once.\nThe console loses scenes #001, #002, #005 and 2 more.\n"
-         "Replaced there: mix, libraries (5 scenes, 0 presets), output delays"},
+         "Replaced there: mix, libraries (5 scenes, 0 presets), patches, 48V, "},
         {presets, true, true, "The console loses 2 input channel presets, 1 GEQ preset.\n"},
         {{}, true, true, "\nWhich scenes the console loses isn't known yet.\nReplaced there: "},
         {presets, false, true,
-         "Replaced there: mix, output delays and polarity, monitor, all MIDI settings, user-defined keys, "
-         "preferences.\nScenes and presets stay.\nNothing takes that back."},
+         "Replaced there: mix, patches, 48V, recall safe, mute safe, output delays and polarity, monitor, "
+         "all MIDI settings, user-defined keys, preferences.\nScenes and presets stay.\n"
+         "Nothing takes that back."},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.told);
@@ -371,8 +394,7 @@ TEST_F(SyncDialog, NamesWhatTheConsolesUserStoresWhileTheQuestionStands) {
 // Pressing OK means what was read. Whatever goes beyond that is named first.
 TEST_F(SyncDialog, LooksAtTheConsoleOnceMoreBeforeAnythingGoes) {
     const LibraryEntries before{{kSceneLibrary, {7}}}, more{{kSceneLibrary, {7, 8}}};
-    link.scenes = std::vector<QObject>(9);
-    for (const int number : {1, 8}) link.scenes[std::size_t(number)].setProperty("lib_valid", true);
+    link.entriesHere.all = link.entriesHere.unsure = {{kSceneLibrary, {1, 8}}};
     const struct {
         const char* story;
         bool upload;
@@ -447,7 +469,8 @@ TEST_F(SyncDialog, GoesOnFromTheLookThatIsUnderWay) {
     for (const auto& [story, isLost, seenBefore] : cases) {
         SCOPED_TRACE(story);
         link.MAPI_setOnline(Online::Answers);
-        link.MAPI_qself()->setProperty("mixIsLost", isLost);
+        link.whyApart.reset();
+        if (isLost) link.whyApart = PartingReason{.kind = PartingReason::CameBackEmpty, .mixIsLost = true};
         link.lacksOurs = isLost;
         link.takesLong = !seenBefore;
         link.looks = link.runs = 0;
@@ -480,9 +503,7 @@ TEST_F(SyncDialog, GoesOnFromTheLookThatIsUnderWay) {
 // Until the console has answered, the question can't name any of its scenes.
 TEST_F(SyncDialog, NamesAfterOkWhatWasNotKnownBefore) {
     link.MAPI_setOnline(Online::Answers);
-    link.scenes = std::vector<QObject>(2);
-    link.scenes[1].setProperty("lib_valid", true);
-    link.there = {{kSceneLibrary, {1}}};
+    link.there = link.entriesHere.all = link.entriesHere.unsure = {{kSceneLibrary, {1}}};
     link.takesLong = true;
     item("pc2console_item").setChecked(true);
     QTimer::singleShot(0, dialog.get(), [&] {
@@ -519,17 +540,10 @@ TEST_F(SyncDialog, DoesNothingOnceTheConsoleHasGoneAfterOk) {
     EXPECT_EQ(link.runs, 0);
 }
 
-// Both have scenes 1 to 4. The second and the last are others there, of which one hasn't been seen yet. The
-// third wasn't compared.
+// Both have scenes 1 to 4. The second and the last are others there, and the third wasn't compared.
 TEST_F(SyncDialog, NamesWhatIsAnotherUnderTheSameNumber) {
-    link.scenes = std::vector<QObject>(5);
-    for (int number = 1; number < 5; ++number) {
-        QObject& scene = link.scenes[std::size_t(number)];
-        scene.setProperty("lib_valid", true);
-        scene.setProperty("lib_unsure", number > 1);
-        if (number % 2 == 0) scene.setProperty("lib_title_there", number == 2 ? "Segen" : "");
-    }
     link.there = {{kSceneLibrary, {1, 2, 3, 4}}};
+    link.entriesHere = {*link.there, {{kSceneLibrary, {2, 4}}}, {{kSceneLibrary, {3}}}};
     for (const char* way : {"console2pc_item", "pc2console_item"}) {
         item(way).setChecked(true);
         const auto says = [&](const char* text) {
@@ -550,10 +564,8 @@ TEST_F(SyncDialog, NamesWhatIsAnotherUnderTheSameNumber) {
 // another by the question is no news.
 TEST_F(SyncDialog, NamesWhatHasTurnedOutToBeAnotherUnseen) {
     for (const bool mayDiffer : {false, true}) {
-        link.scenes = std::vector<QObject>(2);
-        link.scenes[1].setProperty("lib_valid", true);
-        link.scenes[1].setProperty("lib_unsure", mayDiffer);
         link.there = {{kSceneLibrary, {1}}};
+        link.entriesHere = {*link.there, {}, mayDiffer ? *link.there : LibraryEntries()};
         reopen();
         QTimer::singleShot(0, dialog.get(), [&] {
             auto& question = static_cast<QDialog&>(*dialog);
@@ -561,7 +573,7 @@ TEST_F(SyncDialog, NamesWhatHasTurnedOutToBeAnotherUnseen) {
                 return dialog->findChild<QLabel*>("replaced_item")->text().contains(text);
             };
             EXPECT_EQ(eventually([&] { return says("may differ: scene #001"); }, 20), mayDiffer);
-            link.scenes[1].setProperty("lib_title_there", "Segen");
+            link.entriesHere.others = *link.there;
             question.accept();
             EXPECT_TRUE(eventually([&] {
                 return mayDiffer ? !question.isVisible() : says("New since OK was pressed: scene #001.");
@@ -582,13 +594,12 @@ TEST_F(SyncDialog, FetchesNothingOverASceneThatTurnsOutToBeAnotherWhileSavingIsO
             std::function<Answer()> answer;
         } user;
         user.answer = [&] {
-            if (isAnother) link.scenes[1].setProperty("lib_title_there", "Segen");
+            if (isAnother) link.entriesHere.others = *link.there;
             return UserDialogs::No;
         };
         link.holdSession();
-        link.scenes = std::vector<QObject>(2);
-        link.scenes[1].setProperty("lib_valid", true);
         link.there = {{kSceneLibrary, {1}}};
+        link.entriesHere = {*link.there, {}, {}};
         link.runs = 0;
         reopen();
         runAndAnswer(true);
@@ -599,9 +610,9 @@ TEST_F(SyncDialog, FetchesNothingOverASceneThatTurnsOutToBeAnotherWhileSavingIsO
 }
 
 TEST_F(SyncDialog, SaysWhyTheTwoAreApart) {
-    link.MAPI_qself()->setProperty("difference", "another console has answered: look here");
+    link.MAPI_setOnline(Online::Answers);
     for (const bool apart : {false, true}) {
-        link.MAPI_setOnline(Online::Answers | (apart ? Online::Apart : 0u));
+        if (apart) link.whyApart = PartingReason{PartingReason::AnotherConsole};
         runAndAnswer(false);
         EXPECT_EQ(
             dialog->findChild<QLabel*>("replaced_item")->text().startsWith("Another console has answered.\n"),

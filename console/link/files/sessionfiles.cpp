@@ -98,7 +98,7 @@ void SessionFiles::apply(const ConsoleData& data) {
     api.MAPI_flushUndoBuffers();
     for (int library = 0; library < kLibraryCount; ++library) api.recordsOvertaken(library, kAllRecords);
     api.leaveConsole();
-    api.agreement().part(QStringLiteral("the session was opened from a file"));
+    api.agreement().part({PartingReason::SessionOpened});
     data.apply(api.image());
     const Values values(api.image(), Change::FromConsole);
     rules::takeOwnSettings(values, values.get({kUK_UserLevel}));

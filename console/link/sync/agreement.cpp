@@ -28,8 +28,6 @@ Q_LOGGING_CATEGORY(link, "talvo.link", QtWarningMsg)
 // Whether the console's scene counts as edited depends on all that gets there, and in which order.
 constexpr ParamAddress kEdited{kBackupLibrary, kLibEditFlag, kSceneLibrary};
 
-constexpr char kBrokeOff[] = "the transfer didn't finish";
-
 std::string titleOf(std::span<const std::byte> record) {
     const auto title = record.first(std::min(record.size(), std::size_t(kRecordTitleSize)));
     return {reinterpret_cast<const char*>(title.data()), title.size()};
@@ -55,7 +53,7 @@ Agreement::Agreement(CorvanIMemAPI& api)
 
 // ---- How the two stand
 
-void Agreement::happened(LinkEvent event, const QString& why) {
+void Agreement::happened(LinkEvent event, const std::optional<PartingReason>& why) {
     const Standing next = after(standing, event);
     if (next != Standing::Apart || (next == standing && event != LinkEvent::Parting)) return stand(next);
     // Editor and console part, for whatever reason. Nothing tells any more what a late move of the console's
@@ -64,10 +62,11 @@ void Agreement::happened(LinkEvent event, const QString& why) {
         if (ownerOf(each) == Owner::Both && valueHere(each) != ledger.wanted(each)->value)
             changes.lost("of " + nameOf(each));
     judging.tellGone(true);
-    // After a refused transfer that is told again, and one that broke off hasn't brought it back.
-    lostItsMix = lostItsMix && (why == reason || why == kBrokeOff);
-    if (!why.isEmpty()) reason = why;
-    stand(next, reason);
+    // A transfer that broke off hasn't brought it back.
+    const bool isStillLost = reason.mixIsLost && why && why->kind == PartingReason::BrokeOff;
+    if (why) reason = *why;
+    reason.mixIsLost |= isStillLost;
+    stand(next, lineFor(reason));
     startAnew(true);
     if (api.MAPI_online() & Online::Wanted) api.leaveConsole();
     if (transfer) transfer->parting.request_stop();
@@ -96,7 +95,7 @@ void Agreement::beginUntouched() {
     linkChanged(true); // it knows nothing of the console yet
 }
 
-void Agreement::part(const QString& why) {
+void Agreement::part(const PartingReason& why) {
     const ApiLocker lock(api.mutex());
     happened(LinkEvent::Parting, why);
 }
@@ -145,7 +144,7 @@ void Agreement::coupleSelections() {
 
 void Agreement::interrupted() {
     const ApiLocker lock(api.mutex());
-    if (transfer && !isApart()) part(kBrokeOff); // its rest might go to another console
+    if (transfer && !isApart()) part({PartingReason::BrokeOff}); // its rest might go to another console
     wasNotHeard();
     // A user who has saved the session means this console's show.
     if (standing == Standing::Filling && api.document().DSL_documentSaved()) happened(LinkEvent::Work);
@@ -185,8 +184,7 @@ void Agreement::wasNotHeard() {
     // What was sent before the silence may have got there, and is compared when the console is back. But a
     // session that has never had its mix would lose it to that.
     const auto since = standing == Standing::Blank ? Clock::time_point() : asking.silentFrom();
-    if (const auto act = ledger.newestWish(since))
-        part(QStringLiteral("%1 may have been changed without the console").arg(nameOf(*act)));
+    if (const auto act = ledger.newestWish(since)) part({PartingReason::MayBeChangedAlone, nameOf(*act)});
 }
 
 // The console tells only once that a select key was let go, and a recall spares the channels whose keys are
@@ -210,7 +208,7 @@ bool Agreement::mayHaveLostItsMix() const {
 
 bool Agreement::hasLostItsMix() const {
     const ApiLocker lock(api.mutex());
-    return isApart() && lostItsMix;
+    return isApart() && reason.mixIsLost;
 }
 
 // The file may hold what was here until now, also if that was saved since the break. Later it won't.
@@ -273,7 +271,7 @@ void Agreement::settle() {
         const bool isReturn = since.restIsToCome && since.console != Console::Foreign;
         happened(isReturn ? LinkEvent::Return : LinkEvent::MixProven);
         happened(MixNews::Proven);
-        lostItsMix = false;
+        reason.mixIsLost = false;
         api.libraryLink().mixIsProven();
     }
     if (allAgrees()) happened(LinkEvent::AllProven);
@@ -311,9 +309,14 @@ void Agreement::show() {
                                                                             : Online::Comparing));
 }
 
+std::optional<PartingReason> Agreement::whyApart() const {
+    const ApiLocker lock(api.mutex());
+    return isApart() ? std::optional(reason) : std::nullopt;
+}
+
 QString Agreement::difference() const {
     const ApiLocker lock(api.mutex());
-    if (isApart()) return reason;
+    if (isApart()) return lineFor(reason);
     if (asking.isUnheard()) return QStringLiteral("no answer: is the cable to it plugged in?");
     if (asking.isConsoleBusy()) return QStringLiteral("once it has finished loading");
     return namesOf(ledger.named());
@@ -393,12 +396,11 @@ void Agreement::touch(const SharedItem& item, Hand by) {
     if (by == Hand::Here || by == Hand::File) {
         if (holdsNoWork(standing)) {
             happened(MixNews::Begun);
-            happened(LinkEvent::Work, QStringLiteral("the session was begun without the console's mix"));
+            happened(LinkEvent::Work, PartingReason{PartingReason::SessionBegun});
         }
         if (!isApart() && !isEntry(item) && !(api.MAPI_online() & Online::Wanted))
-            part(QStringLiteral("changes were made offline"));
-        if (!isApart() && isAct && !isHeard)
-            part(QStringLiteral("%1 was changed without the console").arg(nameOf(item)));
+            part({PartingReason::ChangedOffline});
+        if (!isApart() && isAct && !isHeard) part({PartingReason::ChangedAlone, nameOf(item)});
         if (isApart()) return;
     }
     if (address) ledger.overtake(*address, by);
@@ -659,7 +661,7 @@ void Agreement::learn(const ParamAddress& address, int theirs) {
     if (isApart() || valueHere(address) == theirs) return;
     const bool expected = holdsNoWork(standing) || since.fills;
     if (!expected && std::ranges::count(SyncLists::identity, address))
-        return part(QStringLiteral("another console has answered"));
+        return part({PartingReason::AnotherConsole});
     const auto [module, parameter, instance] = address;
     const Acting taken(*this, Hand::Taken);
     api.MAPI_setValueAndNotify(short(module), short(parameter), fromConsole(instance), theirs,
@@ -749,7 +751,8 @@ Agreement::Transfer::~Transfer() {
         if (wasRefused && sharesMix(before))
             agreement.stand(before); // nothing was moved, so this still holds
         else if (!success)
-            agreement.part(wasRefused && before == Standing::Apart ? agreement.reason : kBrokeOff);
+            agreement.part(wasRefused && before == Standing::Apart ? agreement.reason
+                                                                   : PartingReason{PartingReason::BrokeOff});
         if (success) agreement.happened(MixNews::Transferred);
         // The console may have made something else of what it was sent.
         if (success && upload) agreement.ledger.openMix(Clock::now(), Hand::Here);

@@ -5,6 +5,7 @@
 #include "console/link/sync/judge.h"
 #include "console/link/sync/whosemix.h"
 #include "console/link/undohistory.h"
+#include "memapi/partingreason.h"
 
 #include <QString>
 
@@ -45,7 +46,8 @@ public:
     void beginUntouched();
     // Only the user can tell which of the two mixes is to count. Until he does, the editor is offline and
     // says why. That tells what was found at this moment, as the console's user may go on.
-    void part(const QString& why);
+    void part(const PartingReason& why);
+    std::optional<PartingReason> whyApart() const;
     // Why they have parted, in what they differ, or why that can't be told.
     QString difference() const;
     // Tells for a while what became of a change made here that didn't last.
@@ -118,7 +120,7 @@ public:
 
     // ---- How the two stand, under the API lock
 
-    void happened(LinkEvent event, const QString& why = {});
+    void happened(LinkEvent event, const std::optional<PartingReason>& why = {});
     void happened(MixNews news);
     Standing stands() const { return standing; }
     bool isApart() const { return standing == Standing::Apart; }
@@ -192,7 +194,6 @@ public:
     }
     // Whether they have parted because the console came back without its mix. Then one setting there makes no
     // mix that is worth more than the one here.
-    void cameWithoutItsMix() { lostItsMix = true; }
     bool hasLostItsMix() const;
     bool wasChangedSince(const ParamAddress& value) const {
         return since.missed && ledger.isOvertaken(value, *since.missed);
@@ -278,8 +279,7 @@ private:
     // Under the API lock
     Ledger ledger;
     Standing standing = Standing::Blank;
-    QString reason;          // for which they are apart
-    bool lostItsMix = false; // the console, which is that reason
+    PartingReason reason; // for which they are apart
     Hand acting = Hand::Here;
     const Transfer* transfer = nullptr; // that runs
     SinceMixWasProven since;

@@ -208,11 +208,10 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
         if (item != SharedItem(kMix) && !beganAnew) return ledger.askOnlyFor(kMix, Clock::now());
         // The number alone proves no empty mix: the console's user may have taken back a recall, or this one
         // has stored since.
-        agreement.part(QStringLiteral("the console came back %1: Re-Synchronize tells what it has by now")
-                           .arg(beganAnew      ? "at scene 000, perhaps empty"
-                                : isEmptyThere ? "empty"
-                                               : "without most of this mix"));
-        agreement.cameWithoutItsMix();
+        agreement.part({.kind = beganAnew      ? PartingReason::CameBackAsAtFirst
+                                : isEmptyThere ? PartingReason::CameBackEmpty
+                                               : PartingReason::CameBackWithoutMix,
+                        .mixIsLost = true});
         return agreement.tellOfItsMix(true);
     }
 
@@ -233,7 +232,7 @@ void Judge::judgeLive(const SharedItem& item, std::vector<ValueDifference> diffe
         ledger.leaveDifferent(item, addressesOf(differences));
         return ledger.name(item, asked, Clock::now());
     case Ruling::Part:
-        return agreement.part(QStringLiteral("the console's mix wasn't from this show"));
+        return agreement.part({PartingReason::AnotherShow});
     }
 }
 

@@ -131,7 +131,7 @@ void LibraryLink::recalled(const MemEventRecord& event) {
         api.agreement().changeNotice().forgetMix();
     }
     if (isLost && api.agreement().stands() == Standing::Interrupted) // be it that nothing has changed here
-        api.agreement().part(nameOf(RecordNumber{library, entry}) + " was recalled without the console");
+        api.agreement().part({PartingReason::RecalledAlone, nameOf(RecordNumber{library, entry})});
     api.agreement().recalled(recordOf(library, live));
     if (ours) hearOfRecall(library, entry, live);
     if (ours && library == kSceneLibrary && recallSent->unseen) askForCurrentTitle();

@@ -213,4 +213,6 @@ void CorvanIMemAPI::MAPI_lookAtConsole(QObject* asker, unsigned parts,
     agreement().comparer().askNext(look);
 }
 
+std::optional<PartingReason> CorvanIMemAPI::MAPI_whyApart() const { return agreement().whyApart(); }
+
 void CorvanIMemAPI::MAPI_cancelRecall() { synchronizer().cancel(); }
