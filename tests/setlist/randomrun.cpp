@@ -39,8 +39,10 @@ struct PlainList {
     int current = 0;
     Scene live; // what a store at the console would take
 
-    // A new store of the current scene keeps what its row shows.
-    void rowChanged(int number, const std::optional<Scene>& before) {
+    // A new store of the current scene keeps what its row shows. Whether it fades is up to the mix, unless
+    // the row's own mark is clicked.
+    enum Act { Edit, Replace };
+    void rowChanged(int number, const std::optional<Scene>& before, Act act) {
         if (number != current || !scenes[number]) return;
         const auto follow = [&](auto item) {
             if (!before || (*before).*item != (*scenes[number]).*item) live.*item = (*scenes[number]).*item;
@@ -48,11 +50,11 @@ struct PlainList {
         follow(&Scene::title);
         follow(&Scene::comment);
         follow(&Scene::focus);
-        follow(&Scene::fade);
+        if (act == Edit) follow(&Scene::fade);
     }
     // As it was before the act, unless somebody has changed it since. Returns how it was now.
     std::optional<Scene> rowTakenBack(int number, const std::optional<Scene>& left,
-                                      const std::optional<Scene>& liveBefore) {
+                                      const std::optional<Scene>& liveBefore, Act act) {
         if (number != current) return {};
         const Scene now = live;
         if (!left || !scenes[number]) return now;
@@ -63,7 +65,7 @@ struct PlainList {
         giveBack(&Scene::title);
         giveBack(&Scene::comment);
         giveBack(&Scene::focus);
-        giveBack(&Scene::fade);
+        if (act == Edit) giveBack(&Scene::fade);
         return now;
     }
     void recall(int number) {
@@ -208,11 +210,11 @@ private:
     void changedByOther(int number) { changedByOther(number, number); }
 
     // UNDO brings back the entry as it is now; once more, as it has become.
-    void beginStepOn(int number) {
+    void beginStepOn(int number, PlainList::Act act = PlainList::Edit) {
         auto live = number == plain.current ? std::optional(plain.live) : std::nullopt;
-        beginStep(number, number, [this, number, kept = plain.scenes[number], live]() mutable {
+        beginStep(number, number, [=, this, kept = plain.scenes[number]]() mutable {
             std::swap(kept, plain.scenes[number]);
-            live = plain.rowTakenBack(number, kept, live);
+            live = plain.rowTakenBack(number, kept, live, act);
             waiting = online;
         });
     }
@@ -222,11 +224,10 @@ private:
         const bool inMaster = below(2);
         tell(inMaster ? "store in the master window" : "store", number);
         desk.set(kInputFader, kFader, 0, plain.live.mark = ++marks);
-        beginStepOn(number);
-        if (plain.scenes[number])
-            plain.live.takeRowOf(*plain.scenes[number]);
-        else
-            plain.live.title.clear();
+        beginStepOn(number, PlainList::Replace);
+        const bool fade = plain.live.fade;
+        plain.live.takeRowOf(plain.scenes[number].value_or(Scene()));
+        plain.live.fade = fade;
         plain.scenes[plain.current = number] = plain.live;
         if (inMaster) {
             pressInMaster("scene_store_btn", number);
@@ -296,7 +297,7 @@ private:
             click(number, Fade);
             scene.fade = !scene.fade;
         }
-        plain.rowChanged(number, before);
+        plain.rowChanged(number, before, PlainList::Edit);
     }
 
     void protect(int number) {
@@ -328,9 +329,9 @@ private:
         const int target = 1 + below(kPlaces);
         if (!mayChange(number) || target == number || isGuarded(target)) return;
         tell(QString("drop %1 onto").arg(number), target);
-        beginStepOn(target);
+        beginStepOn(target, PlainList::Replace);
         const auto before = std::exchange(plain.scenes[target], plain.scenes[number]);
-        plain.rowChanged(target, before);
+        plain.rowChanged(target, before, PlainList::Replace);
         drag(number, 1, Onto, target);
         waiting = online;
     }
