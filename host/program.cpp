@@ -211,7 +211,8 @@ void Program::setUp() {
 void Program::refreshStatus() {
     if (!editor) return; // it tells of its ports even as it ends
     window.status()->showDropped((*editor)->droppedMessages());
-    window.status()->showTrouble(host.trouble().isEmpty() ? (*editor)->notice() : host.trouble());
+    const QString notice = (*editor)->notice(); // which soon makes room again
+    window.status()->showTrouble(notice.isEmpty() ? host.trouble() : notice);
     const auto chosen = [this](HostObject::Direction d) {
         return std::pair(host.chosen(d), host.chosenIsThere(d));
     };

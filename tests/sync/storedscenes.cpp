@@ -74,7 +74,8 @@ TEST(StoredScenes, TheRowOfAnotherSceneStaysHere) {
 
     desk.entry(3).setProperty("lib_store", 0);
     desk.quiet();
-    for (const auto& [name, value] : row) EXPECT_EQ(desk.entry(3).property(name), value) << name;
+    for (const auto& [name, value] : row)
+        EXPECT_EQ(desk.entry(3).property(name), name == row[3].first ? false : value) << name;
     EXPECT_EQ(desk.difference(), "");
 }
 

@@ -9,6 +9,7 @@ struct ErrorText {
     const char* text;
 };
 
+// Spelt so on purpose.
 constexpr ErrorText texts[] = {
     {-1, "Parameter out of range error."},
     {-2, "Checksum error."},

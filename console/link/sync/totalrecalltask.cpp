@@ -89,7 +89,7 @@ void TTotalRecallTask::run() {
     if (!wasCancelled()) {
         QString text;
         if (result == S_OK) {
-            text = QStringLiteral("Operation succeded");
+            text = QStringLiteral("Operation succeded"); // spelt so on purpose
         } else {
             api.MAPI_translateErrorCode(result, &text);
             text = QStringLiteral("Failure [%1]").arg(text);
