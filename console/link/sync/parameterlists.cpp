@@ -35,18 +35,23 @@ const std::vector<ParamAddress> consoleInformation = addresses({
 
 const std::vector<ParamAddress> cards = addresses({{kBackupDIOSlot, kSlotCardID, kSlotCardID}});
 
-const std::vector<ParamAddress> testTones = addresses(
-    {{kSetupOscSetting, kOscSettingOn, kOscSettingOn}, {kSetupSurrMonitor, kSpeakerOscOn, kSpeakerOscOn}});
-
 const std::vector<ParamAddress> ofTheHouse = addresses({
-    {kSetupVESKA, kVESKAPort, kVESKAPort},
+    {kSetupVESKA},
+    {kSetupVESKAType},
     {kSetupDIOParam},
     {kSetupSlotParam},
+    {kSetupDIODitherSlot},
+    {kSetupDIODitherD2Tr},
     {kSetupDIOCascade},
     {kSetupDIOPartner},
-    {kSetupTalkback, kTalkbackADOn, kTalkbackPhantom},
     {kSetupOutPortAttLevel},
     {kSetupPanNominal},
+    {kSetupDateTimeFormat},
+    {kSetupTalkback, kTalkbackADOn, kTalkbackPhantom},
+    {kSetupOscSetting},
+    {kSetupOscAssign},
+    {kSetupSurrMonitor, kSpeakerOscOn, kSpeakerOscSel},
+    {kSetupSurrMoniBus, kSpeakerOscBus, kSpeakerOscBusBK},
 });
 
 const std::vector<ParamAddress> partialPrologue = addresses({{kUK_UserLevel, kUserLevel, kUserLevel}});

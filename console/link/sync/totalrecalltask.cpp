@@ -2,6 +2,7 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
+#include "console/link/mixsettings.h"
 #include "console/link/protocol/messages.h"
 #include "console/link/records.h"
 #include "console/link/selections.h"
@@ -9,6 +10,8 @@
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/parameterlists.h"
 #include "console/link/sync/synchronizer.h"
+#include "console/SourceFiles/libraries/library.h"
+#include "console/SourceFiles/rules/headamps.h"
 #include "console/SourceFiles/rules/usersettings.h"
 #include "utilities/input.h"
 
@@ -29,6 +32,10 @@ bool isIn(const TBulkBlockInfo& row, const ParamAddress& address) {
     const auto part = partWith(address);
     const auto* const record = part ? std::get_if<RecordNumber>(&*part) : nullptr;
     return record && record->first == row.kind;
+}
+
+bool holdsOfTheHouse(const TBulkBlockInfo& row) {
+    return std::ranges::any_of(SyncLists::ofTheHouse, [&](const auto& each) { return isIn(row, each); });
 }
 
 QString textOf(const QString& text, const ParamAddress& address, int firstInstance = 0) {
@@ -104,6 +111,7 @@ void TTotalRecallTask::transfer() {
         requestParameters(QStringLiteral("Receiving partial Prologue..."), partialPrologue);
     } else {
         api.agreement().comparer().learn(cards, stopSource.get_token()); // the rate limits their formats
+        if (order.upload && !order.restores) learnNewStageBoxes();
         requestParameters(QStringLiteral("Receiving intial Prologue..."), initialPrologue);
         if (good() && order.upload && !api.MAPI_passwordsMatch(nullptr)) result = kPasswordsDiffer;
         // The values of the prologue come with all that follows from them, so no rules run.
@@ -131,11 +139,11 @@ int TTotalRecallTask::countBytes() const {
     else
         for (const auto& list : {initialPrologue, prologue, epilogue}) questions += list.size();
     if (order.upload && !order.selection)
-        questions += std::size_t(std::ranges::count_if(epilogue, isSharedAlone)) + testTones.size() +
-                     ofTheHouse.size();
+        questions += std::size_t(std::ranges::count_if(epilogue, isSharedAlone));
     int bytes = SyncProgress::question * int(questions);
     for (const TBulkBlockInfo& row : blocks()) {
         for (int i = 0; takesPart(row, false) && i < row.count; ++i) bytes += shareOf(row, row.indexBase + i);
+        if (order.upload && takesPart(row, false) && holdsOfTheHouse(row)) bytes += SyncProgress::question;
         if (!takesPart(row, true)) continue;
         const EntryRange entries = userEntriesOf(row.kind);
         for (int entry = entries.first; entry <= entries.last; ++entry) bytes += shareOf(row, entry);
@@ -191,12 +199,12 @@ void TTotalRecallTask::requestParameters(const QString& text, std::span<const Pa
 }
 
 Result TTotalRecallTask::askFor(const QString& text, std::span<const ParamAddress> list,
-                                std::chrono::milliseconds timeout) {
+                                std::chrono::milliseconds timeout, int share) {
     Result answer = S_OK;
     for (const ParamAddress& address : list) {
         if (!good() || answer != S_OK) break;
         const QString full = textOf(text, address);
-        progress.step(full);
+        progress.step(full, share);
         const bool mayLack = !std::ranges::count(SyncLists::identity, address);
         answer = records.attempt([&](const QString& retry) {
             if (!retry.isEmpty()) progress.setText(full + retry);
@@ -285,16 +293,63 @@ bool TTotalRecallTask::isHeldHere(const TBulkBlockInfo& row) const {
     });
 }
 
-// The block goes back with these as they are at the console. But one that has lost its memory gets all back.
-void TTotalRecallTask::askForItsOwn(const TBulkBlockInfo& row) {
-    const auto ask = [&](const ParamAddress& value) {
-        if (isIn(row, value)) requestParameters(QStringLiteral("Receiving Prologue..."), {&value, 1});
+Result TTotalRecallTask::lookAt(const RecordNumber& live, const Look& look) {
+    return records.receive(rowOf(live), numberOnCable(live), [&](std::span<const std::byte> record) {
+        const CCollectionBase& owner = *collectionOf(api.image(), live.first);
+        std::vector<std::byte> theirs(std::size_t(owner.GetRecordSize()));
+        const Result imported = owner.ImportRecord(record, theirs);
+        if (imported == S_OK) look(owner, theirs);
+        return imported;
+    });
+}
+
+// What the mix here says of a stage box means nothing if the session has never met one, or knows it at
+// another port. So those stay as the console has them. They are asked for before anything here tells of the
+// new boxes: if the transfer breaks off, the next one begins in the same way.
+void TTotalRecallTask::learnNewStageBoxes() {
+    std::vector<ParamAddress> settings;
+    const auto find = [&](const CCollectionBase& owner, std::span<const std::byte> theirs) {
+        settings.clear();
+        for (int unit = 0; unit < api.image()[kVESKA].instances(); ++unit) {
+            const ParamAddress type = paramAddress(kSetupVESKAType, kVESKAType, unit);
+            const ParamAddress port = paramAddress(kSetupVESKA, kVESKAPort, unit);
+            const bool isKnown = rawValue(api.image(), type) != 0 &&
+                                 rawValue(api.image(), port) == owner.GetRecordField(port, theirs);
+            if (isKnown || owner.GetRecordField(type, theirs) == 0) continue;
+            for (int p = kVESKAType + 1; p < api.image()[kVESKA].parameters(); ++p)
+                settings.push_back(paramAddress(kVESKA, p, unit));
+        }
     };
-    std::ranges::for_each(SyncLists::testTones, ask);
-    if (order.restores) return;
+    note(lookAt(std::get<RecordNumber>(*partWith(paramAddress(kSetupVESKA, kVESKAPort, 0))), find));
     plainAnswers = true;
-    std::ranges::for_each(SyncLists::ofTheHouse, ask);
+    note(askFor(QStringLiteral("Receiving Head Amps..."), settings, api.times.parameter, 0));
     plainAnswers = false;
+}
+
+// The record goes back with what belongs to the house as it is there. A console that has lost its memory gets
+// that from here, but for the test tones, which would sound.
+Result TTotalRecallTask::sendLive(const TBulkBlockInfo& row, int number, int index) {
+    std::vector<std::byte> data = readRecord(row.kind, index);
+    const auto leave = [&](const CCollectionBase& owner, std::span<const std::byte> theirs) {
+        for (const ParamAddress& each : SyncLists::ofTheHouse) {
+            const auto value = owner.GetRecordField(each, theirs);
+            const bool stays = value && (!order.restores || isTestTone(each.module, each.parameter));
+            if (!stays || owner.SetRecordField(each, *value, data) != Mem::Done) continue;
+            if (ownerOf(each) == Owner::Both) api.document().markChanged();
+        }
+        owner.UpdateRecordChecksum(data);
+        const Agreement::Acting taken(api.agreement(), Agreement::Hand::Taken);
+        MemoryRecords here(api.image());
+        here.write(row.kind, index, here.fitting(row.kind, index, data), false);
+        updateVESKAFromPatch(Values(api.image(), Change::FromConsole)); // the boxes may be at other ports
+    };
+    if (holdsOfTheHouse(row)) {
+        progress.step(blockText("Receiving Current", row, index));
+        if (const Result left = lookAt({row.kind, index}, leave); left != S_OK) return left;
+    }
+    progress.step(blockText("Sending Current", row, index, index - row.indexBase, row.count),
+                  shareOf(row, index));
+    return data.empty() ? E_FAIL : records.send(row, number, index, data);
 }
 
 void TTotalRecallTask::transferLiveBlocks(bool onlyOvertaken) {
@@ -310,10 +365,7 @@ void TTotalRecallTask::transferLiveBlocks(bool onlyOvertaken) {
                 continue;
             }
             if (sends) {
-                askForItsOwn(row);
-                progress.step(blockText("Sending Current", row, index, i, row.count), shareOf(row, index));
-                const auto data = readRecord(row.kind, index);
-                note(data.empty() ? E_FAIL : records.send(row, number, index, data));
+                note(sendLive(row, number, index));
             } else {
                 progress.step(blockText("Receiving Current", row, index),
                               onlyOvertaken ? 0 : shareOf(row, index));

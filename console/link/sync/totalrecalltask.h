@@ -58,18 +58,24 @@ private:
     void readConsoleState();
     void switchCodecOff();
     void requestParameters(const QString& text, std::span<const ParamAddress> list);
+    void learnNewStageBoxes();
     void sendParameters(const QString& text, std::span<const ParamAddress> list);
     void makeSureOf(const QString& text, std::span<const ParamAddress> list);
     void transferLiveBlocks(bool onlyOvertaken = false);
     void transferLibraries();
 
     // Asks for the values in turn, until one isn't answered. Returns the last answer.
-    Result askFor(const QString& text, std::span<const ParamAddress> list, std::chrono::milliseconds timeout);
+    Result askFor(const QString& text, std::span<const ParamAddress> list, std::chrono::milliseconds timeout,
+                  int share = SyncProgress::question);
+    // Shows the console's record of live values, which the memory doesn't take.
+    using Look = std::function<void(const CCollectionBase& owner,
+                                    std::span<const std::byte> theirs)>; // under the API lock
+    Result lookAt(const RecordNumber& live, const Look& look);
     bool takesPart(const TBulkBlockInfo& row, bool entries) const;
     bool isWanted(int kind, int index) const;
     bool isOvertaken(const RecordNumber& record) const;
     bool isHeldHere(const TBulkBlockInfo& row) const;
-    void askForItsOwn(const TBulkBlockInfo& row);
+    Result sendLive(const TBulkBlockInfo& row, int number, int index);
     Result sendParameter(const ParamAddress& address);
     Result requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout);
     Result receiveBlock(const TBulkBlockInfo& row, int number, int index);

@@ -3,6 +3,7 @@
 #include "console/SourceFiles/effects/effectrules.h"
 #include "console/SourceFiles/libraries/library.h"
 #include "console/SourceFiles/rules/channelcopypaste.h"
+#include "console/SourceFiles/rules/headamps.h"
 #include "tests/console/desk/ownpresets.h"
 #include "tests/console/desk/records.h"
 
@@ -146,6 +147,7 @@ std::int32_t DeskStore::setRecord(int kind, int part, int record, const QByteArr
                               Change::None);
     model->inputPatcher().SyncFromMemory(*model);
     model->outputPatcher().SyncFromMemory(*model);
+    updateVESKAFromPatch(Values(*model, Change::None)); // or the strips' keys would go to nobody
     fades.stopMoved();
     return Mem::Done;
 }

@@ -1,0 +1,125 @@
+#include "console/link/mixsettings.h"
+#include "console/link/sync/parameterlists.h"
+#include "console/SourceFiles/dictionary.h"
+#include "tests/sync/desk.h"
+
+#include <map>
+
+// A guest sends his session to a console that isn't his.
+
+namespace {
+
+struct House : Desk {
+    using Settings = std::map<ParamAddress, int>;
+
+    House() { goOnline(); }
+    Settings settings() {
+        std::vector<ParamAddress> all = SyncLists::ofTheHouse;
+        for (int key = kUK_Admin_Power_Users; key <= kUK_UDEF_Keys; ++key)
+            all.push_back(paramAddress(key, kGuestKey, 0));
+        Settings now;
+        for (const ParamAddress& each : all) now[each] = rawValue(store.memory(), each);
+        return now;
+    }
+    // Each setting becomes another than in a new session.
+    void furnish() {
+        console.meanwhile([&] {
+            for (const auto& [at, now] : settings()) {
+                const auto& type = ValueTypeTable[ElementDesc[at.module].parameters[at.parameter].valueType];
+                store.memory().SetValueOf(at.module, at.instance, at.parameter,
+                                          now < type.maximum ? now + 1 : type.minimum, Change::None);
+            }
+        });
+    }
+    std::string changedSince(const Settings& before) {
+        QStringList changed;
+        for (const auto& [at, now] : settings())
+            if (now != before.at(at))
+                changed << QString("%1/%2[%3]: %4, was %5")
+                               .arg(moduleName(at.module), parameterName(at.module, at.parameter))
+                               .arg(at.instance)
+                               .arg(now)
+                               .arg(before.at(at));
+        return changed.join('\n').toStdString();
+    }
+};
+
+} // namespace
+
+TEST(AGuestsSession, LeavesTheHouseAsItIs) {
+    House house;
+    house.furnish();
+    const House::Settings before = house.settings();
+    house.api->agreement().beginUntouched();
+    house.set(kInputFader, kFader, 3, 700);
+    EXPECT_EQ(house.synchronise(true), S_OK);
+    EXPECT_EQ(house.changedSince(before), "");
+    EXPECT_EQ(house.console.value({kInputFader, kFader, 3}), 700);
+    EXPECT_EQ(house.difference(), "");
+
+    // After a power cut it finds its stage boxes, and gets all else back, but no test tone.
+    house.api->switchOnline(0, Online::Answers);
+    house.console.meanwhile([&] {
+        house.store.memory().Reset(true);
+        for (const auto& [at, value] : before)
+            if (at.module == kSetupVESKAType ||
+                (at.module == kSetupVESKA && at.parameter == kVESKAPortValidity))
+                house.store.memory().SetValueOf(at.module, at.instance, at.parameter, value, Change::None);
+    });
+    house.console.setModel(true);
+    house.api->document().consoleResponded();
+    house.quiet();
+    ASSERT_TRUE(house.api->agreement().hasLostItsMix());
+    EXPECT_EQ(house.synchronise(true), S_OK);
+    EXPECT_EQ(house.changedSince(before), "kSetupSurrMonitor/kSpeakerOscOn[0]: 0, was 1\n"
+                                          "kSetupOscSetting/kOscSettingOn[0]: 0, was 1");
+    EXPECT_EQ(house.difference(), "");
+}
+
+// The gain of one microphone isn't that of another. The first attempt breaks off.
+TEST(AGuestsSession, KnowsNothingOfOtherStageBoxes) {
+    enum Box { None, Stepless };
+    const struct {
+        const char* what;
+        Box typeHere;
+        int portHere;
+        bool isKnown;
+    } cases[] = {
+        {"never met", None, 2, false}, {"met", Stepless, 2, true}, {"met elsewhere", Stepless, 3, false}};
+    constexpr int unit = 1, port = 2, input = 5, fifth = 57 + 8 * (port - 1) + 4;
+    constexpr int theirGain = 12, ourGain = 40;
+    for (const auto& [what, typeHere, portHere, isKnown] : cases) {
+        SCOPED_TRACE(what);
+        House house;
+        const auto mount = [](CMixerMemory& memory, Box type, int port, int gain, bool phantom) {
+            for (const auto& [at, value] :
+                 std::map<ParamAddress, int>{{{kSetupVESKAType, kVESKAType, unit}, type},
+                                             {{kSetupVESKA, kVESKAPort, unit}, port},
+                                             {{kSetupVESKA, kVESKAPortValidity, unit}, type != None},
+                                             {{kVESKA, kVESKAGain5, unit}, gain},
+                                             {{kVESKA, kVESKAPhantom5, unit}, phantom}})
+                memory.SetValueOf(at.module, at.instance, at.parameter, value, Change::None);
+        };
+        house.api->agreement().part("for a test");
+        house.console.meanwhile([&] { mount(house.store.memory(), Stepless, port, theirGain, true); });
+        {
+            const MemLocker lock(*house.api);
+            mount(house.api->image(), typeHere, portHere, ourGain, false);
+            house.api->image().SetValueOf(kPatchInInput, input, kPatchIn, fifth, Change::None);
+        }
+        house.console.setRefusal(-11);
+        EXPECT_NE(house.synchronise(true), S_OK);
+        house.console.setRefusal(0);
+        EXPECT_EQ(house.synchronise(true), S_OK);
+        EXPECT_EQ(house.console.value({kVESKA, kVESKAGain5, unit}), isKnown ? ourGain : theirGain);
+        EXPECT_EQ(house.console.value({kVESKA, kVESKAPhantom5, unit}), !isKnown);
+        // His strip shows that, and both sides can switch it.
+        EXPECT_EQ(house.value(kBackupInputHA, kHAPhantom, input), !isKnown);
+        house.console.edit({kBackupInputHA, kHAPhantom, input}, isKnown);
+        EXPECT_EQ(house.difference(), "");
+        EXPECT_EQ(house.value(kVESKA, kVESKAPhantom5, unit), isKnown);
+        house.set(kBackupInputHA, kHAPhantom, input, !isKnown);
+        EXPECT_EQ(house.difference(), "");
+        EXPECT_EQ(house.console.value({kVESKA, kVESKAPhantom5, unit}), !isKnown);
+    }
+}
