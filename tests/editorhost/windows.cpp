@@ -4,6 +4,7 @@
 #include "platform/persistentstream.h"
 #include "platform/settings.h"
 #include "platform/variantstream.h"
+#include "tests/byhand.h"
 #include "tests/editorhost/testeditor.h"
 #include "utilities/input.h"
 #include "utilities/userdialogs.h"
@@ -326,8 +327,9 @@ TEST(StrayInput, QuickHandsGetThroughWhatADoubleClickDoesNot) {
 TEST_F(Windows, AKeptWindowReturnsToItsPlace) {
     editor.show();
     QWidget* window = editor.open(Kept);
-    window->parentWidget()->setGeometry(40, 50, 400, 300);
+    putByHand(*static_cast<QMdiSubWindow*>(window->parentWidget()), {40, 50, 400, 300});
     settle();
+    ASSERT_EQ(window->parentWidget()->geometry(), QRect(40, 50, 400, 300));
     const QRect place = placeOf(window);
     // By the frame's button, by the window itself, and by the menu.
     const std::function<void()> closers[] = {
@@ -527,12 +529,14 @@ TEST_F(Windows, OneThatIsAsLargeAsItGetsStaysWhereItIs) {
     const QRect place(150, 20, 310, 210);
     QWidget* const window = editor.open(Single, &place);
     auto* const frame = static_cast<QMdiSubWindow*>(window->parentWidget());
-    frame->setMaximumSize(frame->size());
+    window->setMaximumSize(window->size());
+    settle();
     frame->showMaximized();
     EXPECT_EQ(placeOf(window), place);
-    frame->resize(frame->size() / 2);
+    putByHand(*frame, {frame->pos(), frame->size() / 2});
+    EXPECT_LT(window->width(), window->maximumWidth());
     frame->showMaximized();
-    EXPECT_EQ(frame->size(), frame->maximumSize());
+    EXPECT_EQ(placeOf(window), place);
 }
 
 TEST_F(Windows, OneOnTopCoversNothingWhenTheScreenGetsSmaller) {

@@ -1,5 +1,6 @@
 #include "addons/common/windowids.h"
 #include "editorhost/windows/placement.h"
+#include "tests/byhand.h"
 #include "tests/windows/desk.h"
 #include "tests/workspace/wholeeditor.h"
 #include "utilities/layers.h"
@@ -72,9 +73,9 @@ TEST_F(Workspace, AWindowComesBackToWhereItWasBeneathMaster) {
         const QList<QMdiSubWindow*> all = frames();
         return (*std::ranges::find(all, title, &QMdiSubWindow::windowTitle))->geometry();
     };
-    master()->move(large.width() - master()->width(), 0);
-    frameOf(window)->move(large.width() - master()->width() - 500, 60);
-    frameOf(window)->resize(600, window->height());
+    const int left = large.width() - master()->width();
+    drag(*master(), {100, 12}, QPoint(left, 0) - master()->pos());
+    putByHand(*frameOf(window), {left - 500, 60, 600, frameOf(window)->height()});
     settle();
     const QRect before = place();
     ASSERT_TRUE(before.intersects(master()->geometry()));
@@ -109,7 +110,8 @@ TEST_F(Workspace, ANarrowOverviewReopensInFullHeight) {
         QWidget* window = nullptr;
         server().CS_openEditor(CLSID_MixOverview, 1, &window, nullptr, true);
         settle();
-        if (narrowed) frameOf(window)->resize(400, window->height());
+        if (narrowed)
+            drag(*frameOf(window), frameOf(window)->rect().bottomRight() - QPoint(1, 40), {-200, 0});
         settle();
         EXPECT_EQ(window->height(), window->maximumHeight());
         EXPECT_EQ(window->findChild<QScrollArea*>()->verticalScrollBar()->maximum(), 0);
