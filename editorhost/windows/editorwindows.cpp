@@ -205,13 +205,18 @@ void EditorWindows::fillRoomAgain() {
 }
 
 void EditorWindows::follow(EditorFrame& frame) {
-    const QRect view = viewFor(frame);
+    if (!frame.isNormal()) return;
+    const QRect view = viewFor(frame), now = frame.place();
     const SizeLimits limits = frame.limits();
-    const QPoint now = frame.place().topLeft(), wished = frame.wish().place.topLeft();
     QRect place = standing(frame.wish(), limits, view, onTop(&frame));
-    if (!frame.wish().maximised && place.topLeft() != now && place.topLeft() != wished)
-        place = {now, limits.fit(limits.fit(frame.wish().place.size()).boundedTo(view.size()))};
-    if (frame.isNormal()) frame.stand(place);
+    const QPoint wished = frame.wish().place.topLeft();
+    if (!frame.wish().maximised && place.topLeft() != now.topLeft() && place.topLeft() != wished) {
+        place = {now.topLeft(), limits.fit(frame.wish().place.size()).boundedTo(view.size())};
+        // A bar for scrolling takes room, but not from the names at a window's foot.
+        if (viewOf({}).contains(now)) place.setBottom(std::min(place.bottom(), view.bottom()));
+        place.setSize(limits.fit(place.size()));
+    }
+    frame.stand(place);
 }
 
 void EditorWindows::followView() {
@@ -255,7 +260,9 @@ std::vector<StandingWindow> EditorWindows::onTop(const EditorFrame* butNot) cons
 }
 
 QRect EditorWindows::viewFor(const EditorFrame& frame) const {
-    return area->viewport()->rect() & viewOf(frame.limits().least);
+    const QRect view = viewOf(frame.limits().least);
+    // A bar that another window brings moves none that stays on top.
+    return frame.staysOnTop() ? view : area->viewport()->rect() & view;
 }
 
 QRect EditorWindows::viewOf(const QSize& largest) const {
@@ -405,12 +412,15 @@ QWidget* EditorWindows::openDefaults() {
 Result EditorWindows::adopt(QWidget* window, QWidget* parent, const QPoint& position, bool show) {
     if (!window || (!parent && !area)) return E_FAIL;
     if (EditorFrame* frame = frameOf(window)) frame->releaseWindow();
-    if (parent)
+    if (parent) {
         window->setParent(parent);
-    else
+        window->move(position);
+    } else {
         putIntoWorkspace(*window, 0);
-    QWidget* moved = parent ? window : window->parentWidget();
-    moved->move(position);
+        EditorFrame& frame = *frameOf(window);
+        frame.setWish({{position, frame.wish().place.size()}});
+        stand(frame);
+    }
     if (show) window->show();
     return S_OK;
 }

@@ -20,6 +20,7 @@
 #include <QMenu>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QScrollBar>
 #include <QTest>
 
 namespace {
@@ -485,6 +486,22 @@ TEST_F(Windows, DamagedListsChangeNothing) {
     EXPECT_EQ(editor.shown().size(), 1);
 }
 
+TEST(WindowsOfLastSession, CanBeReachedThoughABitHasFlipped) {
+    const std::array edges{30, 40, 349, 279};
+    for (int bit = 0; bit < 4 * 32; ++bit) {
+        std::array<int, 4> damaged = edges;
+        damaged[bit / 32] ^= 1u << bit % 32;
+        QByteArray bytes;
+        PersistentStream out(&bytes, QIODevice::WriteOnly);
+        const QPoint corner(damaged[0], damaged[1]), opposite(damaged[2], damaged[3]);
+        writeWindows(out, {{.place = QRect(corner, opposite)}});
+        PersistentStream in(bytes);
+        const std::optional<WindowList> windows = readWindows(in);
+        ASSERT_TRUE(windows && windows->size() == 1) << bit;
+        EXPECT_TRUE(QRect(0, 0, 16384, 16384).intersects(windows->front().place)) << bit;
+    }
+}
+
 TEST(WindowsOfLastSession, AreOpenAgain) {
     QSettings(userSettings()).clear();
     const QRect place(70, 60, 310, 210);
@@ -522,6 +539,46 @@ TEST_F(Windows, AMaximisedWindowComesBackMaximised) {
     editor.show();
     ASSERT_EQ(editor.shown().size(), 2);
     EXPECT_EQ(editor.workspace()->currentSubWindow()->geometry(), editor.workspace()->viewport()->rect());
+}
+
+// Its own place is kept beside, and nothing but its user changes that.
+TEST_F(Windows, AMaximisedWindowGoesBackToItsPlace) {
+    editor.show();
+    const QRect place(150, 20, 310, 210);
+    const auto frame = [&] { return static_cast<QMdiSubWindow*>(editor.open(Single)->parentWidget()); };
+    editor.open(Single, &place);
+    QMdiArea& area = *editor.workspace();
+    const auto drag300 = [&] { drag(*frame(), {100, 12}, {300, 0}); };
+    const std::function<void()> whatHappens[] = {
+        [&] {
+            static_cast<QMdiSubWindow*>(editor.open(Many)->parentWidget())->move(area.width() - 50, 0);
+            area.horizontalScrollBar()->setValue(40);
+        },
+        drag300,
+        [&] { editor.hide(), editor.show(); },
+        [&] { area.resize(area.width() - 90, area.height() - 90); },
+    };
+    for (const auto& happens : whatHappens) {
+        frame()->showMaximized();
+        settle();
+        happens();
+        settle();
+        frame()->showMaximized();
+        settle();
+        EXPECT_EQ(placeOf(frame()->widget()), place) << &happens - whatHappens;
+    }
+}
+
+// Those of before have no word for it.
+TEST_F(Windows, OneAsLargeAsTheWorkspaceIsMaximised) {
+    editor.show();
+    QWidget* const first = editor.open(Many);
+    const QSize view = editor.workspace()->viewport()->size();
+    const QRect all({}, view - (first->parentWidget()->size() - first->size()));
+    auto* const frame = static_cast<QMdiSubWindow*>(editor.open(Single, &all)->parentWidget());
+    EXPECT_EQ(frame->size(), view);
+    frame->showMaximized();
+    EXPECT_EQ(frame->widget()->size(), QSize(300, 200));
 }
 
 TEST_F(Windows, OneThatIsAsLargeAsItGetsStaysWhereItIs) {

@@ -120,6 +120,38 @@ TEST_F(Workspace, ANarrowOverviewReopensInFullHeight) {
     }
 }
 
+// On a small screen the names stay in view, and at home everything is as it was.
+TEST_F(Workspace, AnOverviewIsNoHigherThanTheViewAndKeepsItsHeight) {
+    const auto overview = [&] {
+        const QList<QMdiSubWindow*> all = frames();
+        return *std::ranges::find(all, "CH 1-16", &QMdiSubWindow::windowTitle);
+    };
+    const auto showsFoot = [&] {
+        const QScrollBar& bar = *overview()->widget()->findChild<QScrollArea*>()->verticalScrollBar();
+        return bar.value() == bar.maximum() && overview()->geometry().bottom() < page->height();
+    };
+    show(large);
+    const QRect whole = overview()->geometry();
+    for (const bool lower : {false, true}) {
+        if (lower) drag(*overview(), overview()->rect().bottomRight() - QPoint(300, 1), {0, -200});
+        settle();
+        const QRect before = overview()->geometry();
+        EXPECT_EQ(before.height(), whole.height() - (lower ? 200 : 0));
+        for (const QSize& size : {small, large}) {
+            hide();
+            show(size);
+            EXPECT_TRUE(showsFoot()) << size.width() << lower;
+        }
+        EXPECT_EQ(overview()->geometry(), before);
+    }
+    auto* const layers = dynamic_cast<layerBase*>(overview()->widget());
+    const QPoint place = overview()->pos();
+    for (const unsigned shown : {0u, ~0u, 0u}) layers->setLayerMask(shown), settle();
+    EXPECT_EQ(overview()->pos(), place);
+    layers->setLayerMask(~0u);
+    EXPECT_EQ(overview()->height(), whole.height());
+}
+
 TEST_F(Workspace, TilingAndCascadingCutNothingOff) {
     show(laptop);
     openAll();
