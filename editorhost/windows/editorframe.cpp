@@ -5,6 +5,7 @@
 #include <QCloseEvent>
 #include <QMdiArea>
 #include <QMenu>
+#include <QMouseEvent>
 #include <QScrollBar>
 #include <QTimer>
 
@@ -54,7 +55,6 @@ QRect EditorFrame::fromSaved(const QRect& place) const {
     return {place.topLeft(), wishFor(place.size() + borders)};
 }
 
-// A window that is as large as it gets remains so, whatever it shows.
 QSize EditorFrame::wishFor(const QSize& size) const {
     const QSize most = limits().most;
     return {size.width() < most.width() ? size.width() : QWIDGETSIZE_MAX,
@@ -75,10 +75,12 @@ int EditorFrame::contentWidth() const {
 // The workspace moves its frames, too, when it scrolls: only a hand that moves this one tells a wish.
 bool EditorFrame::event(QEvent* event) {
     const QEvent::Type type = event->type();
-    if (type == QEvent::MouseMove || type == QEvent::KeyPress) {
-        const QRect before = place();
+    if (type == QEvent::MouseButtonPress || type == QEvent::MouseMove || type == QEvent::KeyPress) {
+        const bool isHeld =
+            type == QEvent::MouseMove && static_cast<QMouseEvent*>(event)->buttons() & Qt::LeftButton;
+        if (!isHeld) atGrasp = {place(), wished};
         const bool isDone = QMdiSubWindow::event(event);
-        takeFromHand(before);
+        takeFromHand();
         return isDone;
     }
     if (type == QEvent::MouseButtonRelease) QTimer::singleShot(0, this, &EditorFrame::letGo);
@@ -89,10 +91,12 @@ bool EditorFrame::event(QEvent* event) {
     return QMdiSubWindow::event(event);
 }
 
-void EditorFrame::takeFromHand(const QRect& before) {
+void EditorFrame::takeFromHand() {
     const QRect now = place();
+    const auto& [before, wish] = atGrasp;
     if (now == before || !isNormal()) return;
-    if (wished.maximised) return stand(before);
+    if (wish.maximised) return stand(before);
+    wished = wish;
     if (now.topLeft() != before.topLeft()) wished.place.moveTopLeft(now.topLeft());
     takeSize(before.size(), now.size());
 }
@@ -116,6 +120,7 @@ void EditorFrame::changeEvent(QEvent* event) {
     else if (isToggled)
         wished.maximised = !wished.maximised;
     if (isToggled || (wasMinimised && isNormal())) Q_EMIT placeWanted();
+    atGrasp = {place(), wished}; // a double click may go on as a drag
 }
 
 void EditorFrame::releaseWindow() {

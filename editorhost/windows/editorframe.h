@@ -18,6 +18,8 @@ public:
 
     const Wish& wish() const { return wished; }
     void setWish(const Wish& wish) { wished = wish; }
+    // A window that is as large as it gets remains so, whatever it shows.
+    QSize wishFor(const QSize& size) const;
 
     // As projects keep places: the frame's position and the window's own size.
     QRect savedPlace() const;
@@ -50,11 +52,14 @@ protected:
 
 private:
     QPoint scrolled() const;
-    QSize wishFor(const QSize& size) const;
-    void takeFromHand(const QRect& before);
+    void takeFromHand();
     void takeSize(const QSize& before, const QSize& now);
 
     QSize borders;
     int firstWidth;
     Wish wished;
+    struct {
+        QRect place;
+        Wish wish;
+    } atGrasp; // when a hand took hold of the frame
 };

@@ -21,7 +21,7 @@ namespace {
 constexpr char kProduct[] = "TALVO V2";
 constexpr int kHandleQuota = 5000;
 constexpr int kHandlesOfWindow = 1000;
-constexpr int kNarrowest = 330; // of a tiled window: six channel strips
+constexpr int kNarrowest = 280; // of a tiled window: five channel strips
 
 class CountScope {
 public:
@@ -142,7 +142,10 @@ void EditorWindows::putIntoWorkspace(QWidget& window, quint16 flags) {
         scrollHome();
     });
     connect(frame, &EditorFrame::limitsChanged, this, [this, frame] { follow(*frame); });
-    connect(frame, &EditorFrame::letGo, this, &EditorWindows::fillRoomAgain);
+    connect(frame, &EditorFrame::letGo, this, [this, frame] {
+        follow(*frame);
+        fillRoomAgain();
+    });
     // Being in front is part of its state, too.
     connect(frame, &QMdiSubWindow::windowStateChanged, this, &EditorWindows::leaveMinimised,
             Qt::QueuedConnection);
@@ -455,8 +458,8 @@ void EditorWindows::tile() {
     }
     const std::vector<QRect> places = tiled(tiles, room);
     for (std::size_t i = 0; i < open.size(); ++i) {
-        const int width = places[i].width() < open[i]->contentWidth() ? places[i].width() : QWIDGETSIZE_MAX;
-        open[i]->setWish({{places[i].topLeft(), QSize(width, open[i]->wish().place.height())}});
+        const QSize size(open[i]->wishFor(places[i].size()).width(), open[i]->wish().place.height());
+        open[i]->setWish({{places[i].topLeft(), size}});
         open[i]->stand(places[i]);
     }
     scrollHome();

@@ -115,13 +115,12 @@ QRect standing(const Wish& wish, const SizeLimits& limits, const QRect& view,
 
 std::vector<QRect> tiled(std::vector<Tile> windows, const QRect& room) {
     for (Tile& window : windows) {
-        int tooWide = window.size.width();
         if (arrange(windows, room).isClear) break;
+        int width = window.narrowest, tooWide = window.size.width();
         const auto fits = [&](int width) {
             window.size.setWidth(width);
             return arrange(windows, room).isClear;
         };
-        int width = window.narrowest;
         if (!fits(width)) continue;
         while (tooWide - width > 1) {
             const int middle = std::midpoint(width, tooWide);
