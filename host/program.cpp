@@ -204,14 +204,15 @@ void Program::setUp() {
     if (ports() == portsBefore && device == deviceBefore)
         (*editor)->takePreferences();
     else if (failed(editor->restart()))
-        return tell("The editor doesn't take the new set-up");
+        return tell("The editor doesn't take the new ports and preferences");
     if (!dialog.password().isEmpty()) (*editor)->setAdministratorPassword(dialog.password());
 }
 
 void Program::refreshStatus() {
     if (!editor) return; // it tells of its ports even as it ends
     window.status()->showDropped((*editor)->droppedMessages());
-    window.status()->showTrouble(host.trouble().isEmpty() ? (*editor)->notice() : host.trouble());
+    const QString notice = (*editor)->notice(); // which soon makes room again
+    window.status()->showTrouble(notice.isEmpty() ? host.trouble() : notice);
     const auto chosen = [this](HostObject::Direction d) {
         return std::pair(host.chosen(d), host.chosenIsThere(d));
     };

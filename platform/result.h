@@ -24,6 +24,11 @@ inline constexpr Result CLASS_E_CLASSNOTAVAILABLE = static_cast<Result>(0x800401
 inline constexpr Result kTimedOut = 1460;
 inline constexpr Result kCancelledByUser = 1223;
 
+// Why console and editor can't be synchronised now.
+inline constexpr Result kConsoleStartsUp = -666;
+inline constexpr Result kConsoleLoads = -665;
+inline constexpr Result kPasswordsDiffer = -664; // of the administrators
+
 inline constexpr bool succeeded(Result r) { return r >= 0; }
 inline constexpr bool failed(Result r) { return r < 0; }
 

@@ -23,6 +23,11 @@ template <class Condition> bool eventually(Condition holds, int atMostMs = 60000
     return true;
 }
 
+// Runs the event loop for so many milliseconds: what is awaited can't be seen, or must not happen.
+inline void letPass(int ms) {
+    eventually([] { return false; }, ms);
+}
+
 // Lets everything that was posted happen. On a busy machine the memory delivers its news in many slices. What
 // a library does is told by a thread of the memory's: that can only be waited for.
 inline void settle() {

@@ -84,13 +84,13 @@ bool suits(const Unit& typed, const Unit& shown) {
 }
 
 // The values that a number may mean, the likeliest first.
-std::vector<double> meanings(const Parts& typed, const Unit& shown) {
+std::vector<double> meanings(const Parts& typed, const Unit& shown, const Unit& least) {
     const double number = typed.number;
     if (std::isinf(number) && !typed.isSigned) return {number, -number};
     if (!typed.unit.name.isEmpty()) return {number * typed.unit.factor};
     // Fields offer frequencies in hertz, and times as they are shown.
     if (shown.quantity == Quantity::Frequency) return {number, number * shown.factor};
-    return {number * shown.factor, number};
+    return {number * shown.factor, number * least.factor};
 }
 
 } // namespace
@@ -113,8 +113,9 @@ std::optional<double> readNumber(const QString& shown) {
 TypedNumber readTyped(const QString& typed, const NumberField& field) {
     const std::optional<Parts> parts = partsOf(typed);
     // A display that shows a word has the unit of its numbers.
+    const std::optional<Parts> least = partsOf(field.lowest);
     std::optional<Parts> display = partsOf(field.shown);
-    if (!display) display = partsOf(field.lowest);
+    if (!display) display = least;
     const Unit shown = display ? display->unit : Unit();
     const bool hasNumbers = field.lowest.isEmpty() || readNumber(field.lowest);
     if (!parts || !hasNumbers || !(display ? suits(parts->unit, shown) : isKnown(parts->unit)))
@@ -123,7 +124,7 @@ TypedNumber readTyped(const QString& typed, const NumberField& field) {
     constexpr double endless = std::numeric_limits<double>::infinity();
     const auto [lowest, highest] = std::minmax(
         {readNumber(field.lowest).value_or(-endless), readNumber(field.highest).value_or(endless)});
-    for (const double number : meanings(*parts, shown))
+    for (const double number : meanings(*parts, shown, least ? least->unit : Unit()))
         if (number >= lowest && number <= highest)
             return {field.countsIn == NumberField::ShownUnit ? number / shown.factor : number, {}};
     return {{},

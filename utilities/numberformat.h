@@ -36,7 +36,8 @@ struct TypedNumber {
 // it.
 //
 // Without a unit, it counts as the field offers it: frequencies in hertz, times in the unit that is shown.
-// Where that lies beyond the range, frequencies count in the unit that is shown, and times in milliseconds.
+// Where that lies beyond the range, frequencies count in the unit that is shown, and times in that of the
+// lowest.
 // What lies beyond the range anyway is refused: it is more likely a slip than meant for the end.
 TypedNumber readTyped(const QString& typed, const NumberField& field);
 

@@ -77,11 +77,13 @@ void showWholeTitle(QMessageBox& box) {
     rows->addItem(new QSpacerItem(width, 0), rows->rowCount(), 0, 1, rows->columnCount());
 }
 
-// The box goes with its parent, should that be closed meanwhile.
+// The box goes with its parent, should that be closed meanwhile. Without a caption it bears the program's
+// name.
 int answerTo(QWidget* parent, QMessageBox::Icon icon, const QString& caption, const QString& text,
              QMessageBox::StandardButtons buttons, QMessageBox::StandardButton standard) {
     assertMayWait();
-    const QPointer<QMessageBox> box = new QMessageBox(icon, caption, text, buttons, parent);
+    const QPointer<QMessageBox> box =
+        new QMessageBox(icon, caption.isEmpty() ? "TALVO V2 Editor" : caption, text, buttons, parent);
     box->setTextFormat(Qt::PlainText); // a name may look like anything else
     box->setDefaultButton(standard);
     showWholeTitle(*box);

@@ -2,7 +2,6 @@
 
 #include "widgets/artwork/surfaces.h"
 #include "widgets/controls/cursorlabel.h"
-#include "widgets/forms/panel.h"
 
 #include <QCoreApplication>
 #include <QMouseEvent>
@@ -28,28 +27,52 @@ Caption captionOf(const QString& port) {
     return {match.captured(1), match.captured(2)};
 }
 
-art::Recipe groupNames(const std::vector<Caption>& ports) {
-    return [ports](QPainter& painter, const art::Cell& cell) {
-        painter.fillRect(cell.box, theme::panel);
-        // Long groups are named again and again, so that one always sees where one is.
-        constexpr int longest = 16;
-        for (int first = 0, next = 0; first < int(ports.size()); first = next) {
-            const auto isSame = [&](int port) { return ports[port].group == ports[first].group; };
-            while (next < int(ports.size()) && next < first + longest && isSame(next)) ++next;
-            const QRectF box(columnLeft(first), 3,
-                             columnLeft(next - 1) + assignments::cell - columnLeft(first), 23);
+// Long groups are named again and again, so that one always sees where one is.
+std::vector<Head> groupsOf(const std::vector<Caption>& ports) {
+    constexpr int longest = 16;
+    std::vector<Head> groups;
+    for (int first = 0, next = 0; first < int(ports.size()); first = next) {
+        const auto isSame = [&](int port) { return ports[port].group == ports[first].group; };
+        while (next < int(ports.size()) && next < first + longest && isSame(next)) ++next;
+        const bool goesOn = (next < int(ports.size()) && isSame(next)) || (first > 0 && isSame(first - 1));
+        groups.push_back(
+            {QRectF(columnLeft(first), 3, columnLeft(next - 1) + cell - columnLeft(first), 23),
+             goesOn ? QString("%1 %2-%3").arg(ports[first].group, ports[first].port, ports[next - 1].port)
+                    : ports[first].group});
+    }
+    return groups;
+}
+
+// Stands over the columns and moves with them. What is in sight of a group bears its name.
+class GroupNames : public QWidget {
+public:
+    GroupNames(QWidget* view, std::vector<Head> groups)
+        : QWidget(view)
+        , groups(std::move(groups)) {}
+
+    int startOf(int column) const {
+        const auto holds = [column](const Head& group) { return group.box.right() > columnLeft(column); };
+        return int(std::ranges::find_if(groups, holds)->box.left());
+    }
+
+protected:
+    void paintEvent(QPaintEvent*) override {
+        QPainter painter(this);
+        painter.fillRect(rect(), theme::panel);
+        const QRectF view = parentWidget()->rect().translated(-pos());
+        for (const Head& group : groups) {
+            const QRectF box = group.box & view;
+            if (box.isEmpty()) continue;
             painter.fillRect(box, theme::keyFoot);
             painter.fillRect(QRectF(box.left(), box.bottom(), box.width(), 1), theme::scale);
-            const bool goesOn =
-                (next < int(ports.size()) && isSame(next)) || (first > 0 && isSame(first - 1));
-            const QString text =
-                goesOn ? QString("%1 %2-%3").arg(ports[first].group, ports[first].port, ports[next - 1].port)
-                       : ports[first].group;
-            theme::drawText(painter, box.adjusted(4, 0, -2, 0), text, theme::legend, 10,
-                            box.width() < 60 ? Qt::AlignCenter : Qt::AlignLeft | Qt::AlignVCenter);
+            theme::drawText(painter, box.adjusted(4, 0, -2, 0), group.text, theme::legend, 10,
+                            group.box.width() < 60 ? Qt::AlignCenter : Qt::AlignLeft | Qt::AlignVCenter);
         }
-    };
-}
+    }
+
+private:
+    const std::vector<Head> groups;
+};
 
 } // namespace
 
@@ -58,7 +81,6 @@ PatchGrid::PatchGrid(QWidget* parent, const QString& name, const QStringList& po
     : GridView(parent)
     , grid(*new CGrid)
     , columnView(new QWidget(this))
-    , columnHeads(new forms::Panel(columnView))
     , rowView(new QWidget(this)) {
     std::vector<Caption> captions;
     std::vector<Head> numbers;
@@ -67,12 +89,11 @@ PatchGrid::PatchGrid(QWidget* parent, const QString& name, const QStringList& po
         numbers.push_back({QRectF(columnLeft(int(numbers.size())), 0, cell, cell), captions.back().port});
     }
     const int width = columnLeft(int(ports.size()) - 1) + cell;
-    const art::Picture pictures[] = {{name, groupNames(captions), {width, headHeight}},
-                                     {name + "_off", strip(numbers, false, cursor), {width, cell}},
+    const art::Picture pictures[] = {{name + "_off", strip(numbers, false, cursor), {width, cell}},
                                      {name + "_on", strip(numbers, true, cursor), {width, cell}}};
     art::add(pictures);
+    columnHeads = new GroupNames(columnView, groupsOf(captions));
     columnHeads->setFixedSize(width, headHeight);
-    static_cast<forms::Panel*>(columnHeads)->setBackground(art::pixmap(name));
     auto* strip = new CCursorLabel(columnHeads, "cursolLabel");
     strip->setGeometry(0, captionTop, width, cell);
     strip->setUnlit(art::pixmap(name + "_off"));
@@ -118,7 +139,24 @@ void PatchGrid::resizeEvent(QResizeEvent* event) {
 void PatchGrid::scrollContentsBy(int dx, int dy) {
     QScrollArea::scrollContentsBy(dx, dy);
     columnHeads->move(-horizontalScrollBar()->value(), 0);
+    columnHeads->update();
     if (rowHeads) rowHeads->move(0, -verticalScrollBar()->value());
+}
+
+// The group of the first patch comes to the left, as most others follow there.
+void PatchGrid::showEvent(QShowEvent* event) {
+    QScrollArea::showEvent(event);
+    if (std::exchange(wasShown, true)) return;
+    const int columns = grid.verCount();
+    for (int i = 0; i < grid.horCount() * columns; ++i) {
+        const QPoint cell(i % columns, i / columns);
+        if (!grid.isSet(cell)) continue;
+        QRect box;
+        grid.index2PixelRect(cell, box);
+        if (box.right() > viewport()->width())
+            horizontalScrollBar()->setValue(static_cast<GroupNames*>(columnHeads)->startOf(cell.x()));
+        return ensureVisible(horizontalScrollBar()->value(), box.center().y(), 0, box.height());
+    }
 }
 
 // The mouse rests, but over another cell.

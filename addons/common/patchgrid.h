@@ -6,7 +6,7 @@
 class CCursorLabel;
 
 // A grid whose heads stay in place while it scrolls: the ports over its columns, and whatever is given for
-// its rows. The head over the grid's cursor lights up.
+// its rows. The head over the grid's cursor lights up. It opens where something is patched.
 class PatchGrid : public assignments::GridView {
 public:
     // The name is that of the pictures of the column heads.
@@ -17,6 +17,7 @@ public:
     void setRowHeads(QWidget* heads);
 
 protected:
+    void showEvent(QShowEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void scrollContentsBy(int dx, int dy) override;
     void wheelEvent(QWheelEvent* event) override;
@@ -27,7 +28,8 @@ private:
     CGrid& grid;
     // The parts of the heads that can be seen, and the heads in them.
     QWidget* const columnView;
-    QWidget* const columnHeads;
+    QWidget* columnHeads;
     QWidget* const rowView;
     QWidget* rowHeads = nullptr;
+    bool wasShown = false;
 };

@@ -76,7 +76,6 @@ void PatchPage::build() {
     layout->setSpacing(10);
     for (const PatchGridSpec& grid : spec.grids) layout->addWidget(makeFrame(grid));
     this->layout()->addWidget(content);
-    content->show();
 
     if (grids.size() > 1) {
         QScrollBar *const left = grids[0]->verticalScrollBar(), *const right = grids[1]->verticalScrollBar();
@@ -93,6 +92,7 @@ void PatchPage::build() {
         addDestinations(spec.grids[i], *all.back());
     }
     assignments::lightRows(*this, all, [this](int row, bool lit) { paint(rows[row], lit); });
+    content->show(); // at the patches, which are known by now
 }
 
 QWidget* PatchPage::makeFrame(const PatchGridSpec& gridSpec) {

@@ -108,6 +108,12 @@ Cell focusCell(Focus part, const char* name) {
     return switchCell(name, "lib_focusrecall", isOn, next, isAvailable);
 }
 
+std::vector<Cell> focusCells() {
+    return {focusCell(All, "all"),         focusCell(Racks, "rack"),        focusCell(HeadAmps, "ha"),
+            focusCell(InPatch, "inpatch"), focusCell(OutPatch, "outpatch"), focusCell(In, "in"),
+            focusCell(Out, "out"),         focusCell(WithSend, "withsend")};
+}
+
 Cell fadingCell() {
     static constexpr char property[] = "lib_fadetime_level_on";
     const auto isOn = [](const Row& row) { return row.is(property); };
@@ -115,51 +121,84 @@ Cell fadingCell() {
     return switchCell("fading", property, isOn, next, [](const Row&) { return true; });
 }
 
-std::vector<Cell> cellsOf(LibraryNumber kind) {
-    std::vector<Cell> cells{{.text = number}, textCell("lib_title", 16), {.picture = guard}};
-    const auto with = [&cells](std::initializer_list<Cell> more) {
-        cells.insert(cells.end(), more);
-        return cells;
-    };
-    switch (kind) {
-    case kSceneLibrary:
-        return with({textCell("lib_comment", 32),
-                     focusCell(All, "all"),
-                     focusCell(Racks, "rack"),
-                     focusCell(HeadAmps, "ha"),
-                     focusCell(InPatch, "inpatch"),
-                     focusCell(OutPatch, "outpatch"),
-                     focusCell(In, "in"),
-                     focusCell(Out, "out"),
-                     focusCell(WithSend, "withsend"),
-                     {.text = date},
-                     fadingCell()});
-    case kOutputChannelLibrary:
-        return with({typeCell({"talvo_scen_txt_mix", "talvo_scen_txt_matrix", "talvo_scen_txt_stmono"})});
-    case kDynamicsLibrary:
-        return with({typeCell({"talvo_libr_txt_dynatype_gate", "talvo_libr_txt_dynatype_ducking",
-                               "talvo_libr_txt_dynatype_comp", "talvo_libr_txt_dynatype_expand",
-                               "talvo_libr_txt_dynatype_compa_h", "talvo_libr_txt_dynatype_compa_s",
-                               "talvo_libr_txt_dynatype_deesser"}),
-                     dynamicsFitCell(false), dynamicsFitCell(true)});
-    case kGEQLibrary:
-        return with({typeCell({"talvo_scen_txt_31band", "talvo_scen_txt_varo15"})});
-    default:
-        return cells;
+// Title and width are written as ListColumns reads them; "*" is the width that the others leave free.
+struct Column {
+    const char* title;
+    const char* width;
+    std::vector<Cell> cells; // of its sub-columns
+    bool isBeside = false;   // in the second list, see titlesOf()
+};
+
+Column typeColumn(const char* width, const std::vector<const char*>& types) {
+    return {"TYPE", width, {typeCell(types)}};
+}
+
+std::vector<Column> describe(const Kind& kind) {
+    const Cell numbers{.text = number}, titles = textCell("lib_title", 16), guards{.picture = guard};
+    if (kind.number == kSceneLibrary) // the second list has titles of two lines
+        return {{",No.", "33.3", {numbers}},
+                {",TITLE", "*.0", {titles}},
+                {"@talvo_scen_bak_rock.png", "20.6", {guards}, true},
+                {"COMMENT", "*.0", {textCell("lib_comment", 32)}, true},
+                {"FOCUS, ", "33.6", focusCells(), true},
+                {"TIME STAMP", "130.6", {{.text = date}}, true},
+                {"FADING", "56.6", {fadingCell()}, true}};
+    std::vector<Column> columns{{"No.", "35.3", {numbers}}, {"TITLE", "*.0", {titles}}};
+    if (kind.hasEntries()) columns.push_back({"R", "20.3", {guards}});
+    if (kind.number == kOutputChannelLibrary)
+        columns.push_back(
+            typeColumn("100.0", {"talvo_scen_txt_mix", "talvo_scen_txt_matrix", "talvo_scen_txt_stmono"}));
+    if (kind.number == kGEQLibrary)
+        columns.push_back(typeColumn("100.0", {"talvo_scen_txt_31band", "talvo_scen_txt_varo15"}));
+    if (kind.number == kDynamicsLibrary) {
+        columns.push_back(
+            typeColumn("105.0", {"talvo_libr_txt_dynatype_gate", "talvo_libr_txt_dynatype_ducking",
+                                 "talvo_libr_txt_dynatype_comp", "talvo_libr_txt_dynatype_expand",
+                                 "talvo_libr_txt_dynatype_compa_h", "talvo_libr_txt_dynatype_compa_s",
+                                 "talvo_libr_txt_dynatype_deesser"}));
+        columns.push_back({"", "20.0", {dynamicsFitCell(false)}});
+        columns.push_back({"", "20.0", {dynamicsFitCell(true)}});
     }
+    return columns;
+}
+
+const std::vector<Column>& columnsOf(const Kind& kind) {
+    static const std::array<std::vector<Column>, kinds.size()> all = [] {
+        std::array<std::vector<Column>, kinds.size()> made;
+        for (const Kind& each : kinds) made[each.number] = describe(each);
+        return made;
+    }();
+    return all[kind.number];
 }
 
 } // namespace
 
+QString titlesOf(const Kind& kind, bool beside) {
+    QStringList all;
+    for (const Column& column : columnsOf(kind))
+        all << (column.isBeside == beside
+                    ? column.title + QString(": ").repeated(qsizetype(column.cells.size()) - 1)
+                    : " ");
+    return all.join(';');
+}
+
+QString widthsOf(const Kind& kind, bool beside, int room) {
+    QStringList all;
+    for (const Column& column : columnsOf(kind)) {
+        const QStringList parts(qsizetype(column.cells.size()),
+                                column.isBeside == beside ? column.width : "0");
+        for (const QString& part : parts) room -= int(part.toDouble());
+        all << parts.join(':');
+    }
+    return all.join(';').replace('*', QString::number(std::max(room, 60)));
+}
+
 const Cell* cellOf(const Kind& kind, int column) {
-    static const std::array<std::vector<Cell>, kinds.size()> all = [] {
-        std::array<std::vector<Cell>, kinds.size()> made;
-        for (const Kind& each : kinds)
-            if (each.hasEntries()) made[each.number] = cellsOf(each.number);
-        return made;
-    }();
-    const std::vector<Cell>& cells = all[kind.number];
-    return column >= 0 && column < int(cells.size()) ? &cells[column] : nullptr;
+    for (const Column& each : columnsOf(kind)) {
+        if (column >= 0 && column < int(each.cells.size())) return &each.cells[std::size_t(column)];
+        column -= int(each.cells.size());
+    }
+    return nullptr;
 }
 
 QPixmap markPicture(const QString& name, bool selected) {

@@ -28,6 +28,11 @@ struct Cell {
     const char* textProperty = nullptr; // that an edit writes
 };
 
+// The columns of a list, for its setColTitles() and setColSizes(). Where a second one beside it shows the
+// same rows, each has room for its own columns alone.
+QString titlesOf(const Kind& kind, bool beside);
+QString widthsOf(const Kind& kind, bool beside, int room);
+
 // Null beyond the last column.
 const Cell* cellOf(const Kind& kind, int column);
 

@@ -103,6 +103,11 @@ QPixmap CLibTemplateListItem::columnPixmap(int column, int selected) const {
     return cell && cell->picture ? library::markPicture(cell->picture(*this), selected) : QPixmap();
 }
 
+bool CLibTemplateListItem::takesText(int column) const {
+    const Cell* const cell = cellOf(m_side.kind, column);
+    return cell && cell->textProperty;
+}
+
 void CLibTemplateListItem::setColumnText(int column, const QString& text) {
     const Cell* const cell = cellOf(m_side.kind, column);
     if (cell && cell->textProperty) edit(cell->textProperty, text);

@@ -58,6 +58,7 @@ public:
     bool columnHasText(int column, int) const override;
     QString columnText(int column, bool) const override;
     QPixmap columnPixmap(int column, int selected) const override;
+    bool takesText(int column) const override;
     void setColumnText(int column, const QString& text) override;
     void setColumnValue(int, int, int) override {}
 

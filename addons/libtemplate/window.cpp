@@ -45,13 +45,6 @@ QWidget* words(const QString& text, QWidget* parent) {
     return label;
 }
 
-// The columns' widths, with what is left for the one without a width of its own.
-QString fitted(const char* widths, int room) {
-    for (const QString& column : QString(widths).split(';'))
-        for (const QString& part : column.split(':')) room -= int(part.toDouble());
-    return QString(widths).replace('*', QString::number(std::max(room, 60)));
-}
-
 // Keeps two scroll bars at the same place of one range.
 void coupleBars(QScrollBar* one, QScrollBar* other) {
     const auto lead = [](QScrollBar* from, QScrollBar* to) {
@@ -210,7 +203,7 @@ QWidget* CLibTemplate::makeHalf(Half& half, bool fromFile) {
     lists->addWidget(half.list = makeList(fromFile ? "cListFile" : "cListInternal", frame));
     half.bar = new QScrollBar(Qt::Vertical, frame);
     half.bar->setObjectName(fromFile ? "sbFileListView" : "sbInternalDataListView");
-    if (kind.hasDetail()) {
+    if (isScenes()) {
         half.list->setFixedWidth(sceneTitles);
         lists->addWidget(half.detail = makeList(fromFile ? "cListFile2" : "cListInternal2", frame), 1);
         coupleBars(half.list->verticalScrollBar(), half.detail->verticalScrollBar());
@@ -232,9 +225,9 @@ bool CLibTemplate::eventFilter(QObject* watched, QEvent* event) {
         for (const Half* half : {&console, &beside}) {
             const int room = static_cast<QWidget*>(watched)->width();
             if (half->list && watched == half->list->viewport())
-                half->list->setColSizes(fitted(kind.main.widths, room));
+                half->list->setColSizes(widthsOf(kind, false, room));
             if (half->detail && watched == half->detail->viewport())
-                half->detail->setColSizes(fitted(kind.detail.widths, room));
+                half->detail->setColSizes(widthsOf(kind, true, room));
         }
     return EditorWindow::eventFilter(watched, event);
 }
@@ -269,18 +262,18 @@ void CLibTemplate::fill(Half& half) {
     const bool exists = kind.hasEntries() &&
                         half.side->memory.MAPI_libraryInfo(kind.number, 0, nullptr, &range, false, 0) == S_OK;
     const int first = half.side->file ? range.first + std::max<int>(range.lastFixed, 1) : range.first;
-    const auto describe = [](CPairedListWidge* list, const Columns& columns) {
-        list->setColTitles(columns.titles);
-        list->setColSizes(fitted(columns.widths, list->viewport()->width()));
+    const auto describe = [this](CPairedListWidge* list, bool beside) {
+        list->setColTitles(titlesOf(kind, beside));
+        list->setColSizes(widthsOf(kind, beside, list->viewport()->width()));
     };
-    describe(half.list, kind.main);
+    describe(half.list, false);
     half.list->setContentType(kind.number);
     if (exists)
         half.list->setEntries(first, range.highest, [&half](int entry) {
             return std::make_unique<CLibTemplateListItem>(entry, half.list, *half.side);
         });
     if (!half.detail) return;
-    describe(half.detail, kind.detail);
+    describe(half.detail, true);
     half.detail->setPair(half.list);
 }
 

@@ -34,14 +34,12 @@ namespace {
 
 constexpr char notDone[] = "Nothing was done, as the console didn't answer. Is the cable to it plugged in?";
 
-constexpr Result wrongPassword = -664, busyStarting = -665, busy = -666;
-
 QString adviceFor(Result code, bool ended) {
     switch (code) {
-    case busy:
-    case busyStarting:
+    case kConsoleStartsUp:
+    case kConsoleLoads:
         return "Console is busy. Please try again later.";
-    case wrongPassword:
+    case kPasswordsDiffer:
         return "Admin Password is wrong. Please confirm it.";
     default:
         return ended ? "Some data transfer was not complete."
@@ -536,7 +534,7 @@ bool AskUser2Sync::maySendAgain(Result code, bool ended) {
     QString reason;
     memory()->MAPI_translateErrorCode(code, &reason);
     const QString text = QString("Synchronization failed.\n\n%1\n[ %2 ]").arg(adviceFor(code, ended), reason);
-    if (code != wrongPassword) return UserDialogs::current().warn(parentWidget(), windowTitle(), text), false;
+    if (code != kPasswordsDiffer) return UserDialogs::current().warn(parentWidget(), windowTitle(), text), false;
     const QPointer self(this);
     const QString password = UserDialogs::current().password(parentWidget(), windowTitle(), text);
     if (!self || password.isEmpty()) return false;

@@ -1,6 +1,7 @@
 #include "addons/patchlist/csvfiles.h"
 
 #include "addons/common/patchconfirm.h"
+#include "memapi/channels.h"
 #include "memapi/parameternamed.h"
 #include "memapi/paramtext.h"
 #include "memapi/patchindex.h"
@@ -233,6 +234,7 @@ QStringList textsOf(IMemAPI& api, const std::vector<ParameterChange>& changes) {
         const int now = valueAt(api, each.at);
         if (!isPatch(each) || now == each.value) continue;
         const QString port = placeOf(api, each, ::patches::outputPorts, OutputPorts);
+        if (port.isEmpty() && !channels::exists(each.at.channel, channels::isModel48(api))) continue;
         const int sources = port.isEmpty() ? InputPorts : Sources;
         texts << QString("%1: %2 -> %3")
                      .arg(port.isEmpty() ? placeOf(api, each, ::patches::channelEntries, RackDestinations)

@@ -20,10 +20,7 @@ std::vector<Row> rows() {
             frame("unit", "", {0, 0, 500, 79}, "talvo_rack_bak_unit_ha"),
             choiceOfWords("pixmapSwitcherRackNo", "unit", {6, 6, 34, 26}, "talvo_rack_bak_box_1_6"),
             choiceOfWords("pixmapSwitcherType", "unit", {42, 6, 56, 26}, "talvo_rack_txt_type_ha"),
-            popup("popupSlot", "unit", {12, 50, 80, 16}, 1, {64, 16},
-                  {{"tableId", valuetable::HeadAmpSlots},
-                   {"groupOverride", "1;1;1;1;1;1;1"},
-                   {"enableFocusRect", true}},
+            popup("popupSlot", "unit", {12, 50, 80, 16}, 1, {64, 16}, {{"enableFocusRect", true}},
                   "FEkSetupVESKA/kVESKAPort"),
             frame("pixmapSwitcherModule", "unit", {104, 0, 396, 79}, "talvo_rack_bak_velor_ha"),
             choiceOfWords("pixmapSwitcherPhantomMaster", "pixmapSwitcherModule", {366, 32, 26, 13},
@@ -72,6 +69,16 @@ std::vector<Paint> pictures() {
     };
 }
 
+// The console refuses a port that another unit has, so that one's name stands there.
+Choices portsFor(FollowedValues& values, IMemAPI& memory, int unit) {
+    QStringList ports;
+    memory.MAPI_stringList(valuetable::HeadAmpSlots, &ports);
+    for (int other = 0; other < unitCount; ++other)
+        if (const int port = values.value("kSetupVESKA/kVESKAPort", other); port && other != unit)
+            ports[port] += QString(" has HA %1").arg(other + 1);
+    return {.labels = ports.join(';'), .groups = "1;1;1;1;1;1;1", .width = 110};
+}
+
 constexpr Form form{"ExternalHARack", "ExternalHARack", {500, 79}, rows, pictures, "talvo_rack_bak_ha"};
 
 constexpr int tops[unitCount] = {32, 121, 210, 299, 388, 477};
@@ -99,6 +106,7 @@ View HeadAmp::look(FollowedValues& values) {
     view.words["pixmapSwitcherPhantomMaster"] =
         values.value("kBackupPhantomMaster/kPhantomMaster", channel()) != 0;
     view.shown["pixmapSwitcherModule"] = type != 0;
+    view.choices["popupSlot"] = portsFor(values, *memory(), channel());
     return view;
 }
 

@@ -100,6 +100,7 @@ View Window::look(FollowedValues& values) {
 }
 
 void Window::showEditor() {
+    if (hasMoved()) return; // what is mounted in this rack isn't known yet
     constexpr std::pair<RackType, const GUID*> windows[] = {
         {kGEQ31, &CLSID_GEQ31}, {kTwoGEQ15, &CLSID_Varo15GEQ}, {kInternalEffect, &CLSID_Effect}};
     for (const auto& [module, classId] : windows) {

@@ -3,21 +3,16 @@
 #include "console/link/document.h"
 #include "console/link/heldturns.h"
 #include "console/link/meters/meterrelay.h"
-#include "console/link/mixsettings.h"
 #include "console/link/movingfaders.h"
 #include "console/link/protocol/librarycommands.h"
 #include "console/link/protocol/messages.h"
 #include "console/link/questions.h"
 #include "console/link/recalledvalues.h"
 #include "console/link/records.h"
-#include "console/link/selections.h"
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/recordtransfer.h"
-#include "console/link/sync/synchronizer.h"
-#include "console/SourceFiles/libraries/collection.h"
-#include "console/SourceFiles/rules/cue.h"
-#include "console/SourceFiles/rules/mirrors.h"
+#include "console/link/toldvalue.h"
 #include "platform/host.h"
 
 // ---- To the console
@@ -182,7 +177,7 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
     }
     switch (incoming.kind) {
     case Kind::Parameter:
-        receiveChange(incoming);
+        ToldValue::receive(*this, incoming.body);
         break;
     case Kind::Command:
         if (!requests().offer({.bytes = incoming.body})) receiveCommand(incoming.body);
@@ -221,99 +216,6 @@ void CorvanIMemAPI::hearMaker(const SignOfLife& sign) {
     const ApiLocker lock(mutex());
     questions().wereInVain();
     switchOnline(0, Online::Answers);
-}
-
-// By a recall here, of which the console had yet to hear when it told this value.
-bool CorvanIMemAPI::isFromBeforeRecall(const ParamAddress& told) const {
-    return recalledValues().isAwaited(told) || (movingFaders().isUnheard() && isIn(told, kMix));
-}
-
-void CorvanIMemAPI::receiveChange(const IncomingMessage& message) {
-    const auto change = readParameterChange(message.body);
-    const CElement* const element = change ? elementAt(change->element) : nullptr;
-    if (!element || change->parameter >= element->parameters()) return;
-    const bool every = change->channel == kEveryChannel && element->instances() <= kEveryChannel;
-    const int first = every ? 0 : change->channel;
-    const int count = every ? element->instances() : 1;
-    if (first + count > element->instances() || change->valueCount() != count) return;
-
-    const bool isPreview = change->element == kBackupKeySelect && change->parameter == kKeySelectPreview;
-    const bool follows = prefers(preference::TakeSelection);
-    const bool unwanted = isSelection(change->element, change->parameter) && !follows;
-    const ParamAddress address = paramAddress(change->element, change->parameter, change->channel);
-    const int theirs = change->value(0);
-    if (!every && isLiveTitle(address)) libraryLink().titleTold(address, theirs);
-    const Questions::Answer its = questions().take(address, theirs);
-    // A thread that has asked for this value gets it, even if the memory doesn't take it.
-    const bool answer =
-        its.kind != Questions::Answer::Aside &&
-        requests().offer({short(change->element), short(change->parameter), short(change->channel), {}});
-    // One answer may be what both of them wait for, so neither is left out.
-    const bool isOfFaders = movingFaders().intercept(address, theirs);
-    const bool isOfHands = heldTurns().intercept(address, theirs, its);
-    const bool isForOthers = isOfFaders || isOfHands || its.kind != Questions::Answer::None;
-    const bool isCompared = agreement().comparer().takesAnswer(address, theirs, its, answer);
-    if (its.othersGotLost) agreement().messageLost();
-    if (its.kind == Questions::Answer::Ends) {
-        agreement().wasHeard(its.question->newestTouch);
-        if (fullyOnline())
-            goOn();
-        else
-            documentObject->consoleResponded(); // it was looked for
-    }
-    if (isCompared || isForOthers) return;
-    const Agreement::Acting hand(agreement(), answer ? Agreement::Hand::Taken : Agreement::Hand::There);
-    if (!answer && (changesOthers(address) || isOneForAll(address.module)))
-        agreement().mayDiffer(address, Agreement::Hand::There);
-    if (!answer) agreement().editFlagsMayDiffer(address);
-    std::vector<ParamAddress> told;
-    for (int i = 0; i < count; ++i)
-        told.push_back(ownAddressOf(*memory, paramAddress(address.module, address.parameter, first + i)));
-    if (!answer && isFromBeforeRecall(told.front())) {
-        agreement().compare(told); // the recall may have spared it there
-        return agreement().comparer().wake();
-    }
-    ClientScope client(*memory);
-    if (synchronizer().takesPlain(address)) client->applyRules = false;
-    client->suppressEditFlag |= movingFaders().isMoving(address); // the console tells whether that was edited
-    // Nothing follows from a level that is known here already. There it was another one, and may have ended a
-    // cue.
-    const bool mayEndCue = !every && modules::fader.kindOf(address.module) &&
-                           agreement().valueHere(address) == change->value(0) &&
-                           agreement().valueHere(paramAddress(kSetupCue, kFaderCueRelease, 0));
-    bool refused = false;
-    // A cue, as other keys, selects a channel at the console, but here only for whoever follows that.
-    const Values here(*memory, Change::FromConsole);
-    constexpr At selected{kBackupKeySelect, 0, kKeySelectSelCh}, input{kBackupKeySelect, 0, kKeySelectIn};
-    const int ownSelected = here.get(selected), ownInput = here.get(input);
-    const auto overwritten = overwrittenBy(*memory, [&] {
-        for (int i = 0; i < count && !isPreview && !unwanted; ++i)
-            refused |=
-                !isWithinLimits(address, change->value(i)) ||
-                MAPI_setValueAndNotify(short(change->element), short(change->parameter),
-                                       fromConsole(first + i), change->value(i), Change::FromConsole) != S_OK;
-        if (follows) return;
-        here.set(selected, ownSelected);
-        here.set(input, ownInput);
-    });
-    if (!answer) undo.leaveToOthers(*memory, overwritten);
-    // The memory has refused the value, but the console has it, and all that follows from it there.
-    if (refused) agreement().mayDiffer(address, Agreement::Hand::There);
-    if (!answer && (isOfCues(address.module) || mayEndCue)) agreement().cuesMayDiffer();
-
-    if (unwanted && change->element == kSetupCueKeyIn)
-        for (int i = 0; i < count; ++i) followKeyInCue(first + i, change->value(i));
-}
-
-// The console has a key-in cue that isn't shown here. The other cues make way for it all the same.
-void CorvanIMemAPI::followKeyInCue(int channel, int value) {
-    const Values v(*memory, Change::FromConsole);
-    if (!value && v.get({kSetupCue, 0, kCueActive}) != kKeyInCue) return; // none was on
-    std::vector<int> own;
-    for (int i = 0; i < v.count(kSetupCueKeyIn); ++i) own.push_back(v.get({kSetupCueKeyIn, i}));
-    v.set({kSetupCueKeyIn, channel}, !value);
-    MAPI_setValueAndNotify(kSetupCueKeyIn, kCueOn, fromConsole(channel), value, Change::FromConsole);
-    for (int i = 0; i < int(own.size()); ++i) v.set({kSetupCueKeyIn, i}, own[std::size_t(i)]);
 }
 
 void CorvanIMemAPI::receiveCommand(std::span<const std::uint8_t> body) {

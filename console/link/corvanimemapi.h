@@ -306,7 +306,6 @@ private:
                       int transmit);
     Result store(CElement& element, int parameter, int channel, int value, ChangeKinds kinds, Origin origin);
     Result storeOwnSelection(CElement& element, int parameter, int channel, int value, ChangeKinds kinds);
-    void followKeyInCue(int channel, int value);
     // Has a change sent and shown.
     void distribute(int element, int parameter, int channel);
 
@@ -320,9 +319,7 @@ private:
     void tellPairing(int module, int channel1, int channel2, std::string_view mode);
     Result pair(short element, int channel1, int channel2, std::string_view mode);
 
-    bool isFromBeforeRecall(const ParamAddress& told) const;
     void hearMaker(const SignOfLife& sign);
-    void receiveChange(const IncomingMessage& message);
     void receiveCommand(std::span<const std::uint8_t> body);
     void receiveChannelCommand(SysExReader& operands);
     void receiveWindowControl(SysExReader& operands);

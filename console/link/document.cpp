@@ -114,35 +114,37 @@ QString CorvanIMemAPIQObject::difference() const {
 
 bool CorvanIMemAPIQObject::mixIsLost() const { return api.agreement().hasLostItsMix(); }
 
-// The newest comes first. What else is said of files waits until the rest was read.
+// Of acts the newest is told. What else is said of files waits until that was read.
 QString CorvanIMemAPIQObject::notice() const {
     const ApiLocker lock(api.mutex());
-    const auto during = [&](int turns, const Told& told) {
-        return Clock::now() <= told.at + turns * api.times.notice ? told.text : QString();
-    };
-    const auto lostAt = api.agreement().changeNotice().toldAt(), staysAt = staying.toldAt();
-    QStringList changes{staying.text(), api.agreement().notice()};
-    if (lostAt > staysAt) changes.swapItemsAt(0, 1);
-    changes.removeAll(QString());
-    std::array ofActs{std::pair(leftOut.at, during(1, leftOut)), std::pair(awaited.at, during(1, awaited)),
-                      std::pair(std::max(lostAt, staysAt), changes.join(". "))};
+    std::array ofActs{leftOut.told(), awaited.told(), changesThatDidNotLast()};
     std::ranges::sort(ofActs, std::greater());
     for (const auto& [at, text] : ofActs)
         if (!text.isEmpty()) return text;
-    // Some may have been found to be the same since the save.
-    std::set<SharedItem> newer = newerThere.empty() ? newerThere : api.agreement().newerThere();
-    std::erase_if(newer, [this](const SharedItem& each) { return !newerThere.contains(each); });
-    const QString lacksNewer =
-        newer.empty() ? QString() : "The file lacks the console's newer " + namesOf(newer);
-    for (const QString& text : {during(2, lacking), during(2, {lacksNewer, savedAt})})
+    for (const QString& text : {lacking.text(), lackingNewer()})
         if (!text.isEmpty()) return text;
-    return during(3, olderKept);
+    return olderKept.text();
+}
+
+std::pair<Clock::time_point, QString> CorvanIMemAPIQObject::changesThatDidNotLast() const {
+    const auto lostAt = api.agreement().changeNotice().toldAt(), staysAt = staying.toldAt();
+    QStringList texts{staying.text(), api.agreement().notice()};
+    if (lostAt > staysAt) texts.swapItemsAt(0, 1);
+    texts.removeAll(QString());
+    return {std::max(lostAt, staysAt), texts.join(". ")};
+}
+
+// Some may have been found to be the same since the save.
+QString CorvanIMemAPIQObject::lackingNewer() const {
+    if (Clock::now() > savedAt + 2 * api.times.notice || newerThere.empty()) return {};
+    std::set<SharedItem> newer = api.agreement().newerThere();
+    std::erase_if(newer, [this](const SharedItem& each) { return !newerThere.contains(each); });
+    return newer.empty() ? QString() : "The file lacks the console's newer " + namesOf(newer);
 }
 
 void CorvanIMemAPIQObject::olderFileKept(const QString& name) {
     const ApiLocker lock(api.mutex());
-    olderKept = {QStringLiteral("The file as it was is kept as %1").arg(QFileInfo(name).fileName()),
-                 Clock::now()};
+    olderKept.tellOnly("The file as it was is kept as " + QFileInfo(name).fileName(), 3 * api.times.notice);
 }
 
 void CorvanIMemAPIQObject::savedAs(const QString& name) {
@@ -152,7 +154,7 @@ void CorvanIMemAPIQObject::savedAs(const QString& name) {
 }
 
 void CorvanIMemAPIQObject::tellLeftOut(const QString& what) {
-    leftOut = {what, Clock::now()};
+    leftOut.tellOnly(what, api.times.notice);
     staying = {};
 }
 
@@ -165,11 +167,11 @@ void CorvanIMemAPIQObject::tellThatItStays(const ParamAddress& setting, const QS
 
 // What was told of the act before is read, but other settings that stay as they are still do so.
 void CorvanIMemAPIQObject::actDone(const ParamAddress& setting) {
-    if (!leftOut.text.isEmpty()) leftOut = {};
+    leftOut = {};
     staying.forget([&](const Notices::About& about) { return about == Notices::About(setting); });
 }
 
-void CorvanIMemAPIQObject::tellLacking(const QString& what) { lacking = {what, Clock::now()}; }
+void CorvanIMemAPIQObject::tellLacking(const QString& what) { lacking.tellOnly(what, 2 * api.times.notice); }
 
 // The console has said which model it is. This is told under the API lock, where no window may be opened.
 void CorvanIMemAPIQObject::doModelNameChange(int) {
@@ -217,8 +219,9 @@ void CorvanIMemAPIQObject::DSL_setDocumentDirty(bool on) {
 Result CorvanIMemAPIQObject::DSL_saveToStream(QDataStream& stream, int format) {
     {
         const ApiLocker lock(api.mutex());
-        awaited = {stillToCome(), Clock::now()};
-        if (!awaited.text.isEmpty()) markChanged();
+        const QString missing = stillToCome();
+        awaited.tellOnly(missing, api.times.notice);
+        if (!missing.isEmpty()) markChanged();
     }
     const Result result = files.save(stream, format);
     if (result != S_OK) return result;

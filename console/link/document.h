@@ -123,14 +123,11 @@ private:
     QStringList failures;          // what it is about
     std::atomic<bool> changed = false;
 
-    struct Told {
-        QString text;
-        std::chrono::steady_clock::time_point at{};
-    };
     // Under the lock
-    Told leftOut;
-    Notices staying;
-    Told awaited, lacking, olderKept; // about files
-    std::set<SharedItem> newerThere;  // than in the file
+    std::pair<Notices::Clock::time_point, QString> changesThatDidNotLast() const;
+    QString lackingNewer() const;
+    Notices leftOut, staying;
+    Notices awaited, lacking, olderKept; // about files
+    std::set<SharedItem> newerThere;     // than in the file
     std::chrono::steady_clock::time_point savedAt{};
 };

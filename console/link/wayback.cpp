@@ -2,6 +2,7 @@
 
 #include "console/link/mixsettings.h"
 #include "console/SourceFiles/mem_operation.h"
+#include "console/SourceFiles/rules/channelcopypaste.h"
 #include "console/SourceFiles/rules/mirrors.h"
 
 #include <algorithm>
@@ -14,14 +15,10 @@ namespace {
 std::optional<int> unlinked(const ParamValue& wanted, int present) {
     const int module = wanted.at.module;
     if (module == kGroupSelectorMask) {
-        int apart = present & wanted.value;
-        if (wanted.at.parameter == kMixMatrixSelectorMask) {
-            // The sends to a bus follow as long as the one beside it is linked.
-            constexpr int evenBuses = 0x5555550;
-            const int changed = present ^ wanted.value;
-            apart &= ~((changed & evenBuses) << 1 | (changed >> 1 & evenBuses));
-        }
-        return apart;
+        const int apart = present & wanted.value;
+        if (wanted.at.parameter == kSelectorMask) return apart;
+        // The sends to a bus follow as long as the one beside it is linked.
+        return apart & ~int(LinkMasks::besides(unsigned(present ^ wanted.value)));
     }
     if (module == kGroupID_Input || modules::dynamicsLink.kindOf(module) || modules::eqLink.kindOf(module))
         return 0;

@@ -68,9 +68,16 @@ SystemBackend::~SystemBackend() {
 }
 
 void SystemBackend::watch() {
+    using Clock = std::chrono::steady_clock;
+    constexpr std::chrono::seconds restless{10}; // after a port has gone
+    constexpr std::chrono::milliseconds atRest{1000};
     std::unique_lock lock(mutex);
+    auto lastInUse = Clock::now();
     while (true) {
-        changed.wait_for(lock, lookEvery, [this] { return ending || jack.serverEnded(); });
+        if (input || output) lastInUse = Clock::now();
+        const bool rests = Clock::now() - lastInUse > restless;
+        changed.wait_for(lock, rests ? std::max(lookEvery, atRest) : lookEvery,
+                         [this] { return ending || jack.serverEnded(); });
         if (ending) return;
         if (!refresh()) continue;
         lock.unlock();

@@ -19,7 +19,8 @@ class SystemOutput;
 class SystemBackend : public MidiBackend {
 public:
     // RtMidi doesn't tell when ports come and go, so they are looked up again and again: so often that a
-    // loose plug isn't back before that is seen. To search for a server takes longer.
+    // loose plug isn't back before that is seen. To search for a server takes longer. Without a port in use,
+    // the computer may rest.
     explicit SystemBackend(std::chrono::milliseconds lookEvery = std::chrono::milliseconds(100),
                            std::chrono::milliseconds searchEvery = std::chrono::seconds(2));
     ~SystemBackend() override;

@@ -41,17 +41,12 @@ public:
         if (hint == SH_ComboBox_AllowWheelScrolling) return 0;
         return QProxyStyle::styleHint(hint, option, widget, returned);
     }
-    // Pictures of scroll bars are kept for each palette, and every window brings a new one: with the
-    // program's own they stay few, however often windows open, and don't push others out of the cache.
     void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
                             const QWidget* widget) const override {
         const auto* bar = qstyleoption_cast<const QStyleOptionSlider*>(option);
         if (control != CC_ScrollBar || !bar)
             return QProxyStyle::drawComplexControl(control, option, painter, widget);
-        QStyleOptionSlider shared = *bar;
-        shared.palette = QApplication::palette();
-        shared.palette.setCurrentColorGroup(bar->palette.currentColorGroup());
-        QProxyStyle::drawComplexControl(control, &shared, painter, widget);
+        drawScrollBar(*bar, *painter, widget);
     }
     // Menus that belong to no menu bar look like the others.
     void polish(QWidget* widget) override {
@@ -63,6 +58,32 @@ public:
     using QProxyStyle::polish;
 
 private:
+    // In plain colours: while a window is dragged over the edge, the slider has another length each time, and
+    // gradients would cost more than the window.
+    void drawScrollBar(const QStyleOptionSlider& bar, QPainter& painter, const QWidget* widget) const {
+        const auto place = [&](SubControl part) { return subControlRect(CC_ScrollBar, &bar, part, widget); };
+        const auto fill = [&](SubControl part) {
+            const bool pointed = bar.activeSubControls & part;
+            const bool held = pointed && bar.state & State_Sunken;
+            painter.fillRect(place(part).adjusted(1, 1, -1, -1), held      ? theme::keyFoot
+                                                                 : pointed ? theme::dim
+                                                                           : theme::keyTop);
+        };
+        painter.fillRect(bar.rect, theme::well);
+        if (bar.maximum > bar.minimum) fill(SC_ScrollBarSlider);
+        const bool upright = bar.orientation == Qt::Vertical;
+        const std::pair<SubControl, PrimitiveElement> ends[] = {
+            {SC_ScrollBarSubLine, upright ? PE_IndicatorArrowUp : PE_IndicatorArrowLeft},
+            {SC_ScrollBarAddLine, upright ? PE_IndicatorArrowDown : PE_IndicatorArrowRight}};
+        for (const auto& [part, arrow] : ends) {
+            fill(part);
+            QStyleOption box = bar;
+            box.rect = place(part).adjusted(3, 3, -3, -3);
+            box.palette = QApplication::palette(); // its picture is kept for each
+            drawPrimitive(arrow, &box, &painter, widget);
+        }
+    }
+
     StaysWithItsWindow dialogs;
 };
 

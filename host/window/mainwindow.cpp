@@ -54,7 +54,7 @@ void MainWindow::showSession(const QString& name, bool changed) {
         setWindowTitle(QFileInfo(name).completeBaseName() + "[*] - TALVO V2 Editor");
         setWindowFilePath(name);
     }
-    setWindowModified(changed);
+    if (changed != isWindowModified()) setWindowModified(changed); // which writes the title each time
 }
 
 void MainWindow::extend(QMenu& file) {

@@ -37,8 +37,8 @@ constexpr struct {
     {TakeSelection, "The editor follows the channel selected on the console"},
     {ConsoleOpensWindows, "Keys on the console open editor windows"},
     {Meters, "Show level meters"},
-    {ConfirmStore, "Storing a library entry"},
-    {ConfirmRecall, "Recalling a library entry"},
+    {ConfirmStore, "Storing a scene or preset"},
+    {ConfirmRecall, "Recalling a scene or preset"},
     {ConfirmPatchLoss, "A patch change that replaces or removes one"},
     {ConfirmEveryPatch, "Every patch change"},
     {DialsTurn, "Dials turn around their centre instead of following straight movements"},
@@ -56,7 +56,7 @@ SetupDialog::SetupDialog(const HostObject& host, const EditorSession& editor, QW
     : QDialog(parent)
     , host(host)
     , editor(editor) {
-    setWindowTitle("Set-up");
+    setWindowTitle("MIDI Ports and Preferences");
     setStyleSheet(frameStyle());
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
@@ -173,9 +173,9 @@ void SetupDialog::accept() {
         for (const auto& [id, value] : chosenPreferences()) settings.setValue(preferenceKey(id), value);
     });
     if (!saved)
-        QMessageBox::warning(
-            this, windowTitle(),
-            QString("Can't save the set-up in %1. What you have chosen counts until the editor ends.")
-                .arg(userSettings().fileName()));
+        QMessageBox::warning(this, windowTitle(),
+                             QString("Can't save the ports and preferences in %1. What you have chosen "
+                                     "counts until the editor ends.")
+                                 .arg(userSettings().fileName()));
     QDialog::accept();
 }

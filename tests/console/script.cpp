@@ -21,13 +21,18 @@ struct Command {
 constexpr int LiveScene = 512;     // as the target of a command
 constexpr int overIndicators = 16; // a group of meters that are only on or off
 
+constexpr char nothingThere[] = "? there is no such thing";
+
 QByteArray ok() { return "ok"; }
+QByteArray told(std::int32_t result) {
+    return result ? QByteArray(nothingThere) + ", or it is protected" : ok();
+}
 
 // With the settings of whole channels, as its user would.
 template <const char (&command)[9]>
 QByteArray changeChannels(SimConsole& console, const std::vector<int>& numbers, const Words&) {
-    console.command("ChCPMvCl", command, {numbers[0], numbers[1], numbers.size() > 2 ? numbers[2] : 0, 0});
-    return ok();
+    return told(console.command("ChCPMvCl", command,
+                                {numbers[0], numbers[1], numbers.size() > 2 ? numbers[2] : 0, 0}));
 }
 constexpr char Copy[] = "CHCOPY__", Paste[] = "CHPASTE_", Clear[] = "CHCLEAR_", Move[] = "CHMOVE__";
 
@@ -76,7 +81,8 @@ QByteArray behave(SimConsole& console, const std::vector<int>&, const Words& wor
 }
 
 constexpr Command Commands[] = {
-    {"set", "ELEMENT PARAMETER CHANNEL VALUE: as its user would", 4,
+    {"set", "ELEMENT PARAMETER CHANNEL VALUE: as its user would; 50 0 0 823 puts the fader of CH 1 to 0 dB",
+     4,
      [](SimConsole& c, const std::vector<int>& n, const Words&) {
          c.edit({n[0], n[1], n[2]}, n[3]);
          return ok();
@@ -92,29 +98,24 @@ constexpr Command Commands[] = {
     {"clear", "KIND FIRST COUNT: the settings of channels", 3, changeChannels<Clear>},
     {"store", "SCENE: as its user would", 1,
      [](SimConsole& c, const std::vector<int>& n, const Words&) {
-         c.command("LibStr__", "SCENE___", {n[0], LiveScene});
-         return ok();
+         return told(c.command("LibStr__", "SCENE___", {n[0], LiveScene}));
      }},
     {"unstore", "takes back the last store", 0,
      [](SimConsole& c, const std::vector<int>&, const Words&) {
-         c.command("LibStrUd", "SCENE___", {0, 0});
-         return ok();
+         return told(c.command("LibStrUd", "SCENE___", {0, 0}));
      }},
     {"recall", "SCENE", 1,
      [](SimConsole& c, const std::vector<int>& n, const Words&) {
-         c.command("LibRcl__", "SCENE___", {n[0], LiveScene});
-         return ok();
+         return told(c.command("LibRcl__", "SCENE___", {n[0], LiveScene}));
      }},
     {"cut", "SCENE: those behind it move up", 1,
      [](SimConsole& c, const std::vector<int>& n, const Words&) {
-         c.command("LibCut__", "SCENE___", {n[0], 0, 0});
-         return ok();
+         return told(c.command("LibCut__", "SCENE___", {n[0], 0, 0}));
      }},
     {"does", "COMMAND A B C: any other act in its list, such as LibClr__ 7 0 0 or LibPst__ 0 0 7", -1,
      [](SimConsole& c, const std::vector<int>&, const Words& w) {
          if (w.size() != 4) return QByteArray("? does COMMAND A B C");
-         c.command(w[0], "SCENE___", {w[1].toInt(), w[2].toInt(), w[3].toInt()});
-         return ok();
+         return told(c.command(w[0], "SCENE___", {w[1].toInt(), w[2].toInt(), w[3].toInt()}));
      }},
     {"fades", "jump | silent | told: how faders move after a recall, and whether it tells of it", -1,
      [](SimConsole& c, const std::vector<int>&, const Words& w) {
@@ -244,6 +245,9 @@ QByteArray runLine(SimConsole& console, const QByteArray& line) {
             numbers.push_back(word.toInt(&isNumber));
             valid = valid && isNumber;
         }
-    return valid ? command->run(console, numbers, words)
-                 : QByteArray("? ") + command->name + " " + command->usage;
+    if (!valid) return QByteArray("? ") + command->name + " " + command->usage;
+    const bool isAboutValue = QByteArrayView(command->usage).startsWith("ELEMENT");
+    if (isAboutValue && numbers.size() >= 3 && !console.has({numbers[0], numbers[1], numbers[2]}))
+        return nothingThere;
+    return command->run(console, numbers, words);
 }

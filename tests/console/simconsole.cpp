@@ -129,6 +129,11 @@ bool SimConsole::hasSaidAll() const {
 
 // ---- what the console holds
 
+bool SimConsole::has(const Address& a) const {
+    const std::lock_guard lock(mutex);
+    return store->has(a);
+}
+
 std::int32_t SimConsole::value(const Address& a) const {
     const std::lock_guard lock(mutex);
     return store->value(a);
@@ -173,8 +178,8 @@ void SimConsole::tellFollowers() {
         answer(wire::parameterChange(device, each, store->value(each)));
 }
 
-void SimConsole::command(const QByteArray& name, const QByteArray& block, std::initializer_list<int> operands,
-                         std::optional<std::int32_t> value) {
+std::int32_t SimConsole::command(const QByteArray& name, const QByteArray& block,
+                                 std::initializer_list<int> operands, std::optional<std::int32_t> value) {
     const std::lock_guard lock(mutex);
     moveFaders();
     Writer message = wire::command(device, name, block);
@@ -182,8 +187,10 @@ void SimConsole::command(const QByteArray& name, const QByteArray& block, std::i
     if (value) message.value(*value);
     const QByteArray whole = message.end();
     constexpr qsizetype head = 22; // up to the name of the block
-    if (!obey(name, block, Reader(QByteArrayView(whole).sliced(head).chopped(1)))) answer(whole);
+    const std::int32_t result = obey(name, block, Reader(QByteArrayView(whole).sliced(head).chopped(1)));
+    if (!result) answer(whole);
     tellFollowers();
+    return result;
 }
 
 void SimConsole::editAllChannels(int element, int parameter, const std::vector<std::int32_t>& channelValues) {

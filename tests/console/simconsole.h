@@ -36,6 +36,7 @@ public:
     void receive(const QByteArray& message);
 
     // The console's memory
+    bool has(const Address& a) const;
     std::int32_t value(const Address& a) const;
     void setValue(const Address& a, std::int32_t v);
     QByteArray block(int type, int number) const;
@@ -47,9 +48,9 @@ public:
     // Its user's acts
     void edit(const Address& a, std::int32_t v);
     // A command about library entries or pairs, as "LibStr__" with the name of a block and the operands.
-    // LibAtrbt ends with a value.
-    void command(const QByteArray& name, const QByteArray& block, std::initializer_list<int> operands,
-                 std::optional<std::int32_t> value = {});
+    // LibAtrbt ends with a value. Not 0 when the console refuses it.
+    std::int32_t command(const QByteArray& name, const QByteArray& block, std::initializer_list<int> operands,
+                         std::optional<std::int32_t> value = {});
     void editAllChannels(int element, int parameter, const std::vector<std::int32_t>& values);
     void say(const QByteArray& message);
     void sayAlive();

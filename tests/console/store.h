@@ -14,6 +14,7 @@ class ConsoleStore {
 public:
     virtual ~ConsoleStore() = default;
 
+    virtual bool has(const wire::Address&) const { return true; }
     virtual std::int32_t value(const wire::Address& a) const = 0;
     // With whatever follows from it on a console.
     virtual void change(const wire::Address& a, std::int32_t v) = 0;

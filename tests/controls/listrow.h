@@ -33,6 +33,7 @@ struct LibraryRow : CListWidgeItem {
         return column == 0 ? QString::number(getNumber()) : title;
     }
     QPixmap columnPixmap(int, int) const override { return {}; }
+    bool takesText(int column) const override { return column == TitleColumn; }
     void setColumnText(int, const QString& text) override { title = text; }
     void setColumnValue(int, int, int) override {}
     bool getBuffer(QByteArray& out) const override { return out = record, readable; }

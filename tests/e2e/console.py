@@ -46,7 +46,7 @@ class Road(stage.WindowTest):
         self.program.click(self.main, *DIAL, button=4)
         until(self.changes, what='the turn of the dial')
         self.program.press('ctrl+comma', window=self.main)
-        dialog = self.program.window('Set-up')
+        dialog = self.program.window('MIDI Ports and Preferences')
         self.program.press('alt+m', 'Up', 'Return', window=dialog)
         until(lambda: self.program.gone(dialog), what='the end of the dialog')
         until(lambda: self.settings()['preferences/enum514'] == '1', what="the console's own model in the settings")

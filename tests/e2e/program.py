@@ -31,6 +31,20 @@ class CommandLine(stage.Test):
                 self.assertEqual(got, code)
                 self.assertIn(message, error)
 
+    def test_the_simulated_console_takes_the_place_of_no_file(self):
+        show = self.home / 'show.KTD'
+        show.write_text('all scenes')
+        run = subprocess.run([stage.BIN / 'simconsole', show], capture_output=True, text=True, timeout=20)
+        self.assertEqual(run.returncode, 1)
+        self.assertIn(str(show), run.stderr)
+        self.assertEqual(show.read_text(), 'all scenes')
+
+    def test_the_simulated_console_says_what_it_lacks(self):
+        desk = self.console()
+        for command, answer in ('set 50 0 0 823', 'ok'), ('set 9999 0 0 0', '? there is no'), ('recall 99', '? there is no'):
+            with self.subTest(command):
+                self.assertTrue(desk.ask(command).startswith(answer))
+
     def test_says_that_it_has_no_screen(self):
         for display in {}, {'DISPLAY': 'nowhere'}:
             with self.subTest(display):
@@ -71,7 +85,7 @@ class SetUp(stage.Test):
         editor.drawn(main, *DIAL)
         editor.drag(main, *MOVE)
         editor.press('ctrl+comma', window=main)
-        dialog = editor.window('Set-up')
+        dialog = editor.window('MIDI Ports and Preferences')
         # Both lists begin with "None"; the device number with 1.
         editor.press('alt+i', 'Down', 'alt+o', 'Down', 'alt+d', 'Down', 'Down', 'Return', window=dialog)
         until(lambda: editor.gone(dialog), what='the end of the dialog')
@@ -94,7 +108,7 @@ class SetUp(stage.Test):
     def test_a_console_that_is_not_there_yet_can_be_prepared_for(self):
         editor = self.editor()
         editor.press('ctrl+comma', window=editor.window('Untitled'))
-        dialog = editor.window('Set-up')
+        dialog = editor.window('MIDI Ports and Preferences')
         editor.press('alt+m', 'Up', 'alt+p', 's', 'e', 's', 'a', 'm', 'e', 'Return', window=dialog)
         until(lambda: self.settings().get('preferences/enum512', '0') != '0', what='the password in the settings')
         self.assertEqual((self.home / 'talvo-editor' / 'talvo2.conf').stat().st_mode & 0o777, 0o600)
@@ -110,7 +124,7 @@ class SetUp(stage.Test):
         folder.mkdir(exist_ok=True)
         (folder / 'talvo2.conf').write_text('[preferences]\nenum0=2\nenum514=0\n')
         editor.press('ctrl+comma', window=main)
-        dialog = editor.window('Set-up')
+        dialog = editor.window('MIDI Ports and Preferences')
         editor.press('Return', window=dialog)
         until(lambda: editor.gone(dialog), what='the end of the dialog')
         settings = self.settings()
@@ -124,7 +138,7 @@ class SetUp(stage.Test):
         console.ask('forget')
         editor.press('ctrl+comma', window=main)
         # From the password four boxes down, to "Show level meters".
-        editor.press('alt+p', 'Tab', 'Tab', 'Tab', 'Tab', 'space', 'Return', window=editor.window('Set-up'))
+        editor.press('alt+p', 'Tab', 'Tab', 'Tab', 'Tab', 'space', 'Return', window=editor.window('MIDI Ports and Preferences'))
         until(lambda: any(METERS + ' 7f' in m for m in console.heard()), what='the end of the meters')
         self.assertEqual(editor.end(), (0, ''))
 
@@ -184,7 +198,7 @@ class Ending(stage.Test):
 
         def with_a_dialog(editor, main):
             editor.press('ctrl+comma', window=main)
-            editor.window('Set-up')
+            editor.window('MIDI Ports and Preferences')
 
         def with_a_menu(editor, main):
             editor.press('alt+f', window=main)

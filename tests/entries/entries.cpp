@@ -90,6 +90,55 @@ TEST_F(Entries, KeepWhatTheirRowShowsWhenTheyAreStoredAgain) {
         }
 }
 
+// Whoever works on from a scene and stores that over another one doesn't mean the other's fades, nor that a
+// new scene comes back as its neighbour did.
+TEST_F(Entries, BringNothingIntoTheMixThatTheirRowDoesNotKeep) {
+    const Properties waltz{
+        {"lib_title", "Waltz           "}, {"lib_comment", "band only"}, {"lib_focusrecall", kInPatch}};
+    const Properties blank{{"lib_title", QString(16, ' ')}, {"lib_comment", ""}, {"lib_focusrecall", 0}};
+    const auto isFading = [&] { return desk.value(kSceneFadeTimeEnable, kFadeLevelOn, 0) != 0; };
+    const auto isEdited = [&] {
+        return desk.value(kBackupLibrary, kLibEditFlag, 0) ||
+               (desk.api->fullyOnline() && desk.console.value({kBackupLibrary, kLibEditFlag, 0}));
+    };
+    int level = 300;
+    for (const bool online : {true, false}) {
+        if (!online) desk.api->leaveConsole();
+        for (const bool fades : {true, false})
+            for (const bool inFile : {false, true}) {
+                SCOPED_TRACE(testing::Message() << online << fades << inFile);
+                QObject &other = entry(kSceneLibrary, 5, inFile), &current = entry(kSceneLibrary, 6),
+                        &fresh = entry(kSceneLibrary, 7, inFile);
+                desk.set(kSceneFadeTimeEnable, kFadeLevelOn, 0, fades);
+                other.setProperty("lib_store", 0);
+                current.setProperty("lib_store", 0);
+                for (const auto& [name, value] : waltz) other.setProperty(name, value);
+                other.setProperty("lib_fadetime_level_on", !fades);
+                for (const auto& [scene, row] : {std::pair(&other, &waltz), {&fresh, &blank}}) {
+                    desk.set(kInputFader, kFader, 3, ++level);
+                    scene->setProperty("lib_store", 0);
+                    for (const auto& [name, value] : *row) EXPECT_EQ(scene->property(name), value) << name;
+                    EXPECT_EQ(scene->property("lib_fadetime_level_on"), fades);
+                    EXPECT_EQ(isFading(), fades);
+                    desk.quiet();
+                    EXPECT_EQ(isEdited(), inFile);
+                }
+                if (!inFile) { // the new one sounds, and another one is pasted onto it
+                    current.setProperty("lib_fadetime_level_on", !fades);
+                    fresh.setProperty("lib_clear_undo", true);
+                    fresh.setProperty("lib_buffer", current.property("lib_buffer"));
+                    for (int undo = 0; undo < 3; ++undo, fresh.setProperty("lib_undo", true))
+                        EXPECT_EQ(isFading(), fades) << undo;
+                }
+                if (online) {
+                    if (desk.hasPending()) desk.synchronise(true);
+                    EXPECT_EQ(desk.difference(), "");
+                }
+                fresh.setProperty("lib_clear", true);
+            }
+    }
+}
+
 // Other settings may have been changed in another window since, and stay as they are, also when the edit is
 // taken back.
 TEST_F(Entries, BringToLifeOnlyWhatIsEditedInTheirRow) {
@@ -156,7 +205,8 @@ TEST_F(Entries, RecallWhatTheirFocusShows) {
         }
 }
 
-// Of every library and from every kind of source, here and in a file.
+// Of every library and from every kind of source, here and in a file. What sounds stays as it is, and so does
+// what an effect is called in its rack.
 TEST_F(Entries, TellWhatTheyWereStoredFrom) {
     constexpr int gate = 1, second = 1;
     constexpr int mix = kFirstMix + 2, matrix = kFirstMatrix + 1, right = kFirstStereo + 1;
@@ -167,7 +217,11 @@ TEST_F(Entries, TellWhatTheyWereStoredFrom) {
     desk.set(kStereoDynamics, kDynaType, 1, kSoftCompander);
     desk.set(kRackMount, kRackMountType, 1, kTwoGEQ15);
     desk.set(kEffect, kEffectType, 2, 8);
-    desk.set(kInputHA, kHAPhantom, 4, 1);
+    desk.set(kEffect, kTitle1, 2, 0x48616C6C);
+    constexpr int socket = 9; // that the channel is patched to
+    desk.set(kPatchInInput, kPatchIn, 4, patches::LocalIns + socket);
+    desk.set(kInputHA, kHAPhantom, socket, 1);
+    desk.set(kInputHA, kHAGain, socket, 33);
     desk.quiet(); // the console has told with which settings the types begin there
     const struct {
         int kind, target, type;
@@ -193,6 +247,7 @@ TEST_F(Entries, TellWhatTheyWereStoredFrom) {
         const int number = desk.library(kind).GetMaxNumber();
         QObject &here = entry(kind, number), &inFile = entry(kind, number, true),
                 &copy = entry(kind, number - 1, true);
+        const Mix before = this->mix();
         for (QObject* each : {&here, &inFile, &copy}) {
             each->setProperty(each == &copy ? "lib_buffer" : "lib_store",
                               each == &copy ? here.property("lib_buffer") : target);
@@ -207,6 +262,9 @@ TEST_F(Entries, TellWhatTheyWereStoredFrom) {
             each->setProperty("lib_protect", false);
             EXPECT_EQ(each->property("lib_protect"), false);
         }
+        if (kind == kSceneLibrary) continue; // it has the time, and tells which patches go with it
+        EXPECT_EQ(changed(before), "");
+        EXPECT_EQ(inFile.property("lib_buffer"), here.property("lib_buffer"));
     }
     EXPECT_EQ(desk.difference(), "");
 }

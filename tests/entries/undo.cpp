@@ -5,6 +5,7 @@
 #include "console/link/liverecords.h"
 #include "console/link/selections.h"
 #include "console/SourceFiles/dictionary.h"
+#include "console/SourceFiles/rules/channelcopypaste.h"
 #include "memapi/memproxy.h"
 #include "memapi/undostep.h"
 #include "memapi/vocabulary.h"
@@ -163,6 +164,33 @@ TEST_F(UndoSteps, BringBackAllThatAnyActHasChanged) {
     }
     EXPECT_EQ(desk.difference(), "");
     EXPECT_EQ(differencesFrom(before), "");
+}
+
+// Those of the bus beside it are linked already, and the sends to both would follow.
+TEST_F(UndoSteps, BringBackTheSendsThatALinkKeyHasMadeEqual) {
+    constexpr auto on = int(LinkMasks::MixParts | LinkMasks::MatrixParts);
+    const struct {
+        Module sends;
+        std::uint32_t (*key)(int);
+    } cases[] = {{kInputToMix, LinkMasks::mixBus}, {kInputToMatrix, LinkMasks::matrixBus}};
+    for (const auto& [sends, key] : cases)
+        for (const int bus : {2, 3, 5}) {
+            SCOPED_TRACE(bus);
+            desk.set(kGroupSelectorMask, kMixMatrixSelectorMask, 0, on);
+            for (const int input : {4, 9, 10})
+                desk.set(sends, sendParameter(bus, kSendLevel), input, 300 + 10 * input);
+            const int beside = on | int(key(bus ^ 1));
+            desk.set(kGroupSelectorMask, kMixMatrixSelectorMask, 0, beside);
+            const Mix before = mix();
+            change(kGroupSelectorMask, kMixMatrixSelectorMask, 0, beside | int(key(bus)));
+            const Mix after = mix();
+            EXPECT_EQ(desk.value(sends, sendParameter(bus, kSendLevel), 10), 340);
+            undo();
+            EXPECT_EQ(differencesFrom(before), "");
+            redo();
+            EXPECT_EQ(differencesFrom(after), "");
+        }
+    EXPECT_EQ(desk.difference(), "");
 }
 
 // An equalizer's output goes into one insert only. The other one isn't even switched on.

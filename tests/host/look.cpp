@@ -8,8 +8,9 @@
 
 #include <gtest/gtest.h>
 
-// Every window brings a palette of its own; their scroll bars must not crowd out what others keep.
-TEST(Look, ScrollBarsOfAllWindowsShareTheirPictures) {
+// Every window brings a palette of its own, and each step of a drag another length; their scroll bars must
+// not crowd out what others keep.
+TEST(Look, ScrollBarsKeepNoPicturesForEachWindowOrLength) {
     applyLook();
     const int limit = QPixmapCache::cacheLimit();
     QPixmapCache::setCacheLimit(256);
@@ -19,7 +20,7 @@ TEST(Look, ScrollBarsOfAllWindowsShareTheirPictures) {
     for (int window = 0; window < 200; ++window) {
         QScrollBar bar(Qt::Vertical);
         bar.setPalette(QPalette(Qt::gray, Qt::black));
-        bar.resize(16, 200);
+        bar.resize(16, 200 + window);
         bar.grab();
     }
     EXPECT_TRUE(QPixmapCache::find("kept", &kept));

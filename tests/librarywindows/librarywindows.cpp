@@ -249,6 +249,73 @@ TEST_F(LibraryWindows, EntriesMoveToAFileToTheDiskAndBack) {
     EXPECT_THAT(user.said, testing::ElementsAre(textWith("has been changed by somebody else")));
 }
 
+// Also into another session, whose windows are others.
+TEST_F(LibraryWindows, WhatWasCopiedOutlivesItsEntryAndItsList) {
+    open(lists, Scenes);
+    choose(console(), 5);
+    press("onoffStore");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    const QByteArray scene = record(console(), 5);
+    QTest::keyClick(&console(), Qt::Key_C, Qt::ControlModifier);
+    user.answers = {UserDialogs::Yes};
+    press("onoffClear");
+    open(lists, Scenes);
+    choose(console(), 9);
+    QTest::keyClick(&console(), Qt::Key_V, Qt::ControlModifier);
+    EXPECT_TRUE(record(console(), 9) == scene);
+
+    open(lists, GraphicEqualizers);
+    choose(console(), 0); // the racks' own initial data
+    QTest::keyClick(&console(), Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ(user.said.back(), "Error|(0) Can't be copied");
+}
+
+TEST_F(LibraryWindows, TabLeadsThroughTheTextsOfScenes) {
+    open(lists, Scenes);
+    for (const int scene : {2, 3, 5}) {
+        choose(console(), scene);
+        press("onoffStore");
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    }
+    choose(console(), 3);
+    press("onoffProtect");
+    const auto type = [](const char* text, Qt::Key end) {
+        QTest::keyClicks(QApplication::focusWidget(), text);
+        QTest::keyClick(QApplication::focusWidget(), end);
+        settle();
+    };
+    choose(console(), 2);
+    QTest::keyClick(&console(), Qt::Key_F2);
+    type("Overture", Qt::Key_Tab);
+    type("Band only", Qt::Key_Tab);
+    type("Duet", Qt::Key_Tab);
+    type("Two vocals", Qt::Key_Backtab);
+    type("Trio", Qt::Key_Backtab);
+    type("No vocals", Qt::Key_Return);
+    enum { Title = 1, Comment = 3 };
+    const auto texts = [&](int scene) {
+        return row(console(), scene).columnText(Title, false) + '|' +
+               row(console(), scene).columnText(Comment, false);
+    };
+    EXPECT_EQ(texts(2), "Overture|No vocals");
+    EXPECT_EQ(texts(5), "Trio|Two vocals");
+    choose(console(), 5);
+    QTest::keyClick(&console(), Qt::Key_F2);
+    type("Finale", Qt::Key_Tab);
+    type("All", Qt::Key_Tab);
+    EXPECT_EQ(texts(5), "Finale|All");
+    EXPECT_TRUE(console().hasFocus()); // there is no other scene
+
+    // Both texts belong to the store that has asked for them.
+    choose(console(), 8);
+    press("onoffStore");
+    type("Encore", Qt::Key_Tab);
+    type("If they clap", Qt::Key_Return);
+    EXPECT_EQ(texts(8), "Encore|If they clap");
+    press("onoffUndo");
+    EXPECT_FALSE(row(console(), 8).isValid());
+}
+
 // A file may come from a console whose libraries are larger.
 TEST_F(LibraryWindows, AFileKeepsEntriesThatTheListHasNoRowFor) {
     open(lists, InputEqualizers);

@@ -94,7 +94,7 @@ TEST(NumberFormat, FindsTheNearestEntry) {
 }
 
 TEST(ErrorText, NamesReasonAndCode) {
-    EXPECT_EQ(errorText(-17), "Farmat error. (-17)");
+    EXPECT_EQ(errorText(-17), "Farmat error. (-17)"); // spelt so on purpose
     EXPECT_EQ(errorText(E_FAIL), "Failure error. (-2147467259)");
     EXPECT_EQ(errorText(kTimedOut), "Timeout error. (1460)");
     EXPECT_EQ(errorText(5), "unknown error (5)");

@@ -70,7 +70,7 @@ public:
             awaitOutbox();
             std::string busy;
             eventually([&] { return (busy = underWay()).empty(); }, int(end.remainingTime()));
-            eventually([] { return false; }, 3);
+            letPass(3);
             still = before == console.changesHeard() ? still + 1 : 0;
             if (!still && busy.empty()) busy = "the editor still sends changes";
             if (busy.empty() || !end.hasExpired()) continue;

@@ -124,6 +124,15 @@ TEST_F(PatchFiles, changePatchesOnlyIfTheUserAgrees) {
     EXPECT_EQ(load(), "");
     EXPECT_EQ(asked, QStringList()) << "all patches are as in the files";
 
+    // The files come from a larger console.
+    desk.setModel48(false);
+    for (const int channel : {2, 40}) desk.set(in, channel, 1);
+    load();
+    EXPECT_EQ(asked, QStringList{"CH3: IN 1 -> IN 3"});
+    EXPECT_EQ(desk.get(in, 40), 41);
+    desk.setModel48(true);
+    asked.clear();
+
     // The console's user is at work, too.
     desk.set(omni, 2, 1);
     answers = {[&] {

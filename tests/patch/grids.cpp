@@ -143,6 +143,24 @@ TEST(PatchGrids, surviveTheEndOfTheirWindowUnderAQuestion) {
     EXPECT_EQ(desk.get(omni, 0), 1);
 }
 
+TEST(PatchPages, OpenAtTheFirstPatch) {
+    PatchDesk desk("talvo2_inputpatch_addon");
+    constexpr int channel = 50, port = 70;
+    for (int each = 0; each < 56; ++each) desk.set(in, each, each == channel ? port : 0);
+    const auto window = desk.open(1);
+    window->show();
+    const auto isInSight = [&](int row, int column) {
+        const CGrid& grid = gridOf(window, 0);
+        QRect cell;
+        grid.index2PixelRect({column, row}, cell);
+        return grid.visibleRegion().contains(cell.center());
+    };
+    EXPECT_TRUE(isInSight(channel, port - 1));
+    desk.setModel48(false); // which lacks 16 channels and their ports
+    EXPECT_TRUE(eventually([&] { return gridOf(window, 0).verCount() == 104; }));
+    EXPECT_TRUE(isInSight(channel - 16, port - 17));
+}
+
 // The grid loses the focus when the page's rows are gone already; the address sanitizer would tell.
 TEST(PatchPages, goWhileTheirCursorShows) {
     for (const char* page : {"inputpatch", "outputpatch", "inputinsertpatch"}) {

@@ -54,6 +54,15 @@ TEST(RackModule, ShowsTheEditorOfWhatIsMounted) {
     EXPECT_EQ(desk.pagesOpened, 3) << "each editor is made once";
 }
 
+TEST(RackModule, OpensWithItsOwnEditorAlone) {
+    RackDesk desk;
+    desk.set(mounted, 0, 1);
+    desk.set(mounted, 6, 3);
+    const auto window = desk.window("rackmodule", 7);
+    EXPECT_NE(editorIn(*window), "");
+    EXPECT_EQ(desk.pagesOpened, 1) << "that of rack 1 flashes";
+}
+
 // The keys would press another rack's.
 TEST(RackModule, KeepsTheKeysWhenTheirFaderGoes) {
     RackDesk desk;
@@ -235,7 +244,11 @@ TEST(HeadAmps, ShowTheirChannelsWhileAUnitIsThere) {
     EXPECT_FALSE(front->isHidden());
     press(*units[3], "onOffPhantom8");
     EXPECT_EQ(desk.get("kVESKA/kVESKAPhantom8", 3), 1);
-    EXPECT_EQ(units[3]->findChild<CPopup*>("popupSlot")->labels().split(';').size(), 7);
+    desk.set("kSetupVESKA/kVESKAPort", 5, 6);
+    settle();
+    const QStringList ports = units[3]->findChild<CPopup*>("popupSlot")->labels().split(';');
+    EXPECT_EQ(ports.size(), 7);
+    EXPECT_EQ(ports.back(), "SLOT3 9-16 has HA 6");
 }
 
 // The console changes things while windows come and go.

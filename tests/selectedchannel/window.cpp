@@ -89,6 +89,38 @@ TEST(SelectedChannel, leavesOutWhatA32ChannelConsoleLacks) {
     EXPECT_EQ(channelOf(locked), 48);
 }
 
+// A notch moves a level as far as that of a fader, and a pan by one step.
+TEST(SelectedChannel, turnsSendsWithTheWheel) {
+    Desk desk;
+    const auto window = desk.open(Desk::MainView);
+    constexpr int input = 0, matrix = 72;
+    const struct {
+        int channel;
+        bool paired; // mixes 1 and 2
+        const char* dial;
+        Qt::KeyboardModifiers held;
+        int steps;
+    } cases[] = {
+        {input, false, "mixDial_1", {}, 10},    {input, false, "mixDial_1", Qt::ShiftModifier, 1},
+        {input, false, "matrixDial_2", {}, 10}, {input, true, "mixDial_1", {}, 1},
+        {input, true, "mixDial_2", {}, 10},     {input, false, "mixDial_1", {}, 10},
+        {matrix, true, "mixDial_1", {}, 10},    {matrix, false, "stereoDial_1", {}, 10},
+        {input, false, "DirectDial", {}, 10},   {input, false, "PanDial", {}, 1},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(testing::Message() << row.dial << " of " << row.channel << ", paired " << row.paired);
+        desk.select(row.channel);
+        desk.set("kMixPair/kPair", 0, row.paired);
+        settle();
+        auto& dial = in<CDial>(window, row.dial);
+        const int before = dial.value();
+        QWheelEvent notch({5, 5}, dial.mapToGlobal(QPointF(5, 5)), {}, {0, 120}, {}, row.held,
+                          Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(&dial, &notch);
+        EXPECT_EQ(dial.value() - before, row.steps);
+    }
+}
+
 // The console may select another channel while the user has his hands on this one.
 TEST(SelectedChannel, doesNothingToAChannelThatWasMeantForAnother) {
     Desk desk;

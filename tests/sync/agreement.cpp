@@ -281,7 +281,7 @@ TEST(InAgreement, WorkMayBeginBeforeTheMixHasCome) {
     for (const int value : {0, 1, 0}) {
         desk.set(on.element, on.parameter, on.channel, value);
         desk.set(kInputFader, kFader, 5, 500 + value);
-        eventually([] { return false; }, 50);
+        letPass(50);
     }
     ASSERT_NE(desk.value(other.element, other.parameter, other.channel), 20);
     desk.fromConsole.become({});
@@ -334,7 +334,7 @@ TEST(InAgreement, BringsNothingBackThatWasClearedDuringABreak) {
         EXPECT_EQ(desk.scenes().EditClear(desk.entry, true, Change::All), Mem::Done);
     }
     desk.toConsole.cut(50ms);
-    eventually([] { return false; }, 100);
+    letPass(100);
     desk.api->document().consoleResponded();
     desk.settle();
     EXPECT_FALSE(desk.scenes().IsEntryUsed(desk.entry));
@@ -435,7 +435,7 @@ TEST(InAgreement, TakesNoLateAnswerForAMoveOfTheConsole) {
     });
     moveAll(500);
     ASSERT_TRUE(eventually([&] { return asked >= 0; }));
-    eventually([] { return false; }, 500); // the question is given up
+    letPass(500); // the question is given up
     moveAll(600);
     desk.fromConsole.carry(wire::parameterChange(0, address(asked), 500));
     desk.fromConsole.carry(wire::parameterChange(0, address(faders), 700)); // its user moves another one
@@ -477,7 +477,7 @@ TEST(InAgreement, TakesNoMoveOfTheConsoleForItsAnswer) {
     ASSERT_EQ(wire::askedValue(desk.console.messages()[1]), (wire::Address{kInputFader, kFader, 3}));
     desk.console.setSilent(false);
     desk.console.edit({kInputFader, kFader, 3}, 200);
-    eventually([] { return false; }, 30);
+    letPass(30);
     desk.console.say(wire::parameterChange(0, {kInputFader, kFader, 3}, 200)); // the answer
     desk.quiet();
     EXPECT_EQ(desk.value(kInputFader, kFader, 3), 200);
@@ -602,7 +602,7 @@ TEST(InAgreement, FindsWhatNobodyHasTold) {
         change(desk);
         QStringList left;
         for (int i = 0; i < 60; ++i) {
-            eventually([] { return false; }, 500);
+            letPass(500);
             left = compareMemories(*desk.api, desk.store, false).differences;
             if (left.isEmpty() && desk.api->MAPI_online() & Online::InStep) break;
         }
@@ -961,7 +961,7 @@ TEST(InAgreement, StaysWithAConsoleThatHasMuchToTell) {
             EXPECT_EQ(desk.library(0).Store(0, 0, 6, Change::All), Mem::Done);
         }
         desk.console.edit({kInputFader, kFader, i % 48}, 100 + i);
-        eventually([] { return false; }, 20);
+        letPass(20);
         ASSERT_EQ(desk.api->agreement().difference().toStdString(), "") << i;
     }
     desk.fromConsole.become({});

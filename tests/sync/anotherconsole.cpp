@@ -202,6 +202,21 @@ TEST(AnotherConsole, AnotherConsolesSceneThatWasRecalledFromHereIsNotTaken) {
     EXPECT_EQ(desk.level(), 100);
 }
 
+// It has none of this show's scenes, and makes something else of the mix that it is sent.
+TEST(AnotherConsole, TheConsoleThatTheUserHasChosenIsNoStranger) {
+    Evening desk;
+    desk.tuneThere(20);
+    desk.differ({}, {{1, 100}}, {{1, 900}});
+    {
+        const Comparer::Pause untilItHasAll(desk.api->agreement().comparer());
+        EXPECT_EQ(desk.synchronise(true, IMemAPIxtnd::WithoutLibraries), S_OK);
+        desk.tuneThere(51);
+    }
+    desk.quiet();
+    EXPECT_FALSE(desk.is(Online::Apart)) << desk.line();
+    EXPECT_EQ(desk.value(kInputEQ, kEQ1G, 0), 51);
+}
+
 // The console has just replaced the last scene, and its user has taken back a store, perhaps of another one.
 // The last one differs in any case. It isn't fetched before another scene has told whose console it is.
 TEST(AnotherConsole, ASceneThatIsStillToComeDoesNotTellWhoIsThere) {

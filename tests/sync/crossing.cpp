@@ -240,7 +240,7 @@ void Crossing::workAtOnce(int actions) {
         TwoUsers& two = below(4) ? users : sceneUsers;
         below(2) ? two.workAtTheEditor(1) : two.workAtTheConsole(1);
         if (!below(20)) two.replaceAtTheConsole();
-        if (!below(3)) pause(below(8));
+        if (!below(3)) letPass(below(8));
     }
 }
 
@@ -259,11 +259,11 @@ void Crossing::workInTurns(int turns) {
 // However the two stand now, and before or after the editor has found that out.
 void Crossing::goOnWorking() {
     handsRest();
-    pause(below(2) ? below(1000) : 0);
+    letPass(below(2) ? below(1000) : 0);
     workInTurns(below(12));
     if (!(desk.api->MAPI_online() & Online::Wanted) && below(3)) {
         switchOnline(true);
-        pause(below(2) ? below(500) : 0);
+        letPass(below(2) ? below(500) : 0);
         workInTurns(below(12));
     }
     if (!below(3)) workAtOnce(below(10));
@@ -376,7 +376,7 @@ void Crossing::disturb() {
         desk.console.setValue({kBackupCurrentFs, kCurrentFs, 0}, below(4));
         silentChange = true;
         note("another console, whose mix is the same");
-        pause(300);
+        letPass(300);
     }
     workAtOnce(below(10));
 }
@@ -485,7 +485,7 @@ void Crossing::reorder() {
     hand.start(1);
     const auto wait = [&] {
         if (!packets) eventually([&] { return !hand.isActive(); });
-        pause(below(2) * below(400));
+        letPass(below(2) * below(400));
     };
     if (below(2)) wait();
     note(QStringLiteral("their transfer ends with %1").arg(sendEntriesToFollow(desk, wait).value_or(1)));
@@ -566,14 +566,14 @@ QStringList Crossing::leftAfterAWhile() {
             longest = std::max(longest, time.elapsed());
             return left;
         }
-        pause(400);
+        letPass(400);
     }
 }
 
 void Crossing::rest() {
     letAllArrive();
     for (const int quiet : {0, 1000}) {
-        pause(quiet);
+        letPass(quiet);
         eventually([this] { return inStep() || leftToUser(); }, 5000);
         faults += nothingIsLost() ? differences() : QStringList();
     }

@@ -66,9 +66,6 @@ private:
     static constexpr int kShow = 6; // scenes: those that the users turn to
     // On the slow cable a silent change of a scene waits 22 s for each scene before it.
     static constexpr int kPatience = 300'000;
-    static void pause(int ms) {
-        eventually([] { return false; }, ms);
-    }
 
     void changeManners();
     // Acts of the two users

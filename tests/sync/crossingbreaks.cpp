@@ -60,11 +60,11 @@ void Crossing::breakOff() {
     : what == 3 ? storeScene(false, scene)
                 : void(synchronise(what == 4));
     while (!isOver) {
-        pause(below(300));
+        letPass(below(300));
         if (worksHere && !below(3)) users.workAtTheEditor(1);
         if (!losesPower && !below(3)) goOnThere();
     }
-    pause(below(2) * below(1000));
+    letPass(below(2) * below(1000));
     if (below(2)) goOnThere();
 
     handsRest();

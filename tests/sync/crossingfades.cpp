@@ -46,11 +46,11 @@ void Crossing::recallWithFades() {
         if (what == 5) takeBack(below(2));
         if (what == 6) storeScene(below(2), 1 + below(scenes));
         if (what == 7) workAtOnce(1);
-        if (below(2)) eventually([] { return false; }, below(400));
+        if (below(2)) letPass(below(400));
     }
 
     letAllArrive();
-    eventually([] { return false; }, 20);
+    letPass(20);
     // Nobody calls the mix the same before the last fader has arrived.
     const auto isSame = [this] { return desk.api->MAPI_online() & (Online::InStep | Online::MixAgrees); };
     eventually([&] { return isSame() || leftToUser(); }, 20'000);

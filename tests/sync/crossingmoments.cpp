@@ -93,7 +93,7 @@ void Crossing::exchangeCable() {
     });
     const auto before = mix();
     note("the cable is in another console");
-    pause(250);
+    letPass(250);
     eventually([this] { return bool(desk.api->MAPI_online() & Online::Apart); }, 20'000);
     constexpr int handful = 100;
     if (const auto taken = differencesOf(kMix, mix(), before); int(taken.size()) > handful)
@@ -157,10 +157,10 @@ void Crossing::recallWithQueue() {
                 }});
     for (auto late = 0ms; late < 1500ms; late += 15ms) {
         desk.fromConsole.become({0, late, 0});
-        pause(10);
+        letPass(10);
     }
     storeScene(false, 3);
-    pause(1100); // longer than it waits for an answer
+    letPass(1100); // longer than it waits for an answer
     desk.fromConsole.become(line.nature);
     letAllArrive();
     const QStringList told = refusals();

@@ -63,7 +63,7 @@ public:
     }
     void quick() {
         for (int i = 0; i < 3; ++i) {
-            eventually([] { return false; }, 3);
+            letPass(3);
             console.settle();
         }
     }

@@ -16,6 +16,7 @@ TEST(Equality, AfterADownloadAndAnUpload) {
     desk.console.setValue({kInputFader, kFader, 3}, 500);
     EXPECT_EQ(desk.synchronise(false), S_OK);
     EXPECT_EQ(desk.difference(), "");
+    // Spelt so on purpose.
     EXPECT_TRUE(desk.listener.text.startsWith("Operation succeded")) << qPrintable(desk.listener.text);
     EXPECT_EQ(desk.listener.done, desk.listener.total);
 }

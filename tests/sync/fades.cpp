@@ -218,7 +218,7 @@ TEST_P(ToldOrSilentFades, AreWaitedFor) {
              d.storeTwiceNearLow();
              d.console.setRecallDelay(600ms);
              d.recallHere(4);
-             eventually([] { return false; }, 400);
+             letPass(400);
              d.console.setRecallDelay(250ms);
              d.recallHere(3);
          },
@@ -378,7 +378,7 @@ TEST(Fades, HaveTheMixLookedAtOnceMore) {
     });
     desk.api->agreement().messageLost();
     EXPECT_TRUE(eventually([&] { return !desk.api->agreement().difference().isEmpty(); }));
-    eventually([] { return false; }, 500);
+    letPass(500);
     EXPECT_LT(asked, 10);
 }
 
@@ -390,7 +390,7 @@ TEST(Fades, ThatAreToldLateAreShownInTheEnd) {
     desk.quiet();
     desk.recallHere(1);
     desk.awaitStart();
-    eventually([] { return false; }, 600);
+    letPass(600);
     EXPECT_TRUE(desk.isGreen());
     EXPECT_EQ(desk.level(), Fading::loud);
 }
@@ -403,10 +403,10 @@ TEST(Fades, ThatAreCaughtStayWithTheHand) {
     desk.quiet();
     desk.recallHere(1);
     desk.awaitStart();
-    eventually([] { return false; }, 400);
+    letPass(400);
     const auto notch = [&] {
         desk.set(Fading::fader.element, Fading::fader.parameter, Fading::fader.channel, desk.level() - 10);
-        eventually([] { return false; }, 50);
+        letPass(50);
         return desk.levelThere();
     };
     for (int notches = 0, last = notch(); notches < 12; ++notches) {
@@ -529,7 +529,7 @@ TEST(Fades, ThatGoElsewhereThanHereAreNotTakenFromWhereTheyHaveSetOff) {
     desk.fromConsole.become({.secondsPerByte = 100e-6});
     desk.recallThere(1);
     EXPECT_TRUE(eventually([&] { return desk.level() < Fading::loud; }));
-    eventually([] { return false; }, 700);
+    letPass(700);
     const int level = desk.levelThere();
     FaderHand(desk).turn(1);
     EXPECT_LE(desk.levelThere(), level + 1);
@@ -563,7 +563,7 @@ TEST(Fades, ThatNobodyHereHasHeardOfAreNeverThrownBack) {
     desk.console.setSilent(false);
     desk.api->rebuild();
     EXPECT_TRUE(eventually([&] { return desk.level() > Fading::low; }));
-    eventually([] { return false; }, 600);
+    letPass(600);
     EXPECT_TRUE(eventually([&] { return desk.level() < desk.levelThere(); }));
     const int level = desk.levelThere();
     FaderHand hand(desk);
@@ -662,7 +662,7 @@ TEST(Fades, ThatTheConsoleBeginsLateThrowNoHand) {
         hand.turn(1);
         const int level = desk.levelThere();
         EXPECT_TRUE(level == Fading::loud || std::abs(level - Fading::low) <= notches) << level;
-        eventually([] { return false; }, 20);
+        letPass(20);
     }
     EXPECT_TRUE(eventually([&] { return desk.levelThere() == Fading::low + 30; })) << desk.levelThere();
     EXPECT_TRUE(desk.isGreen());
@@ -711,7 +711,7 @@ TEST(Fades, ThatTheConsoleBeginsLateLeaveNoOtherSceneUnderGreen) {
         desk.console.setRecallDelay(300ms);
         for (const Act& act : acts) {
             act(desk);
-            eventually([] { return false; }, 100);
+            letPass(100);
         }
         EXPECT_EQ(desk.difference(), "");
         EXPECT_TRUE(desk.isGreen());

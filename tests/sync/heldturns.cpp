@@ -171,7 +171,7 @@ TEST(HeldTurns, AskFirstWhileAnAnswerIsOverdue) {
         stage.api->agreement().comparer().wake();
     }
     EXPECT_TRUE(stage.console.waitForMessages(1));
-    eventually([] { return false; }, 600);
+    letPass(600);
     stage.console.edit(Stage::fader, Stage::closed);
     stage.console.settle();
     stage.console.setSilent(false);
@@ -195,7 +195,7 @@ TEST(HeldTurns, DontGoOnFromARecallThatGotLost) {
     }
     stage.awaitOutbox();
     stage.console.sayAlive();
-    eventually([] { return false; }, 200);
+    letPass(200);
     stage.toConsole.cut(0ms);
     EXPECT_EQ(stage.moved(1), Stage::open + 1);
 }
@@ -215,7 +215,7 @@ TEST(HeldTurns, DontGiveTheirAnswersToTheComparer) {
         desk.api->agreement().compare({{{kInputEQ, kEQ2G, channel}}});
         desk.api->agreement().comparer().wake();
     }
-    eventually([] { return false; }, 50);
+    letPass(50);
     const ParameterChange change[] = {{{kInputEQ, channel, kEQ4G}, now}};
     changeTogether(*desk.api, change);
     desk.hearOfRecall();
@@ -242,7 +242,7 @@ TEST(HeldTurns, AskAgainAfterEachOutage) {
         stage.fromConsole.cut(outage);
         stage.toConsole.cut(outage);
         stage.console.edit(Stage::fader, Stage::closed);
-        eventually([] { return false; }, int((2 * outage).count()));
+        letPass(int((2 * outage).count()));
         EXPECT_EQ(stage.moved(1), Stage::closed + 1) << stage.api->document().notice().toStdString();
     }
 }
@@ -253,7 +253,7 @@ TEST(HeldTurns, ArentSentOnceAGonePortIsBack) {
     Stage stage;
     stage.port.hasGone = true;
     stage.notch(1);
-    eventually([] { return false; }, 100);
+    letPass(100);
     stage.api->MAPI_MPNotify({kPortsChanged});
     stage.port.hasGone = false;
     stage.awaitOutbox();
@@ -298,13 +298,13 @@ TEST(HeldTurns, DontWaitBehindALongRecord) {
         stage.quiet();                                      // by now it is known how slow that is
         stage.console.setFault(SimConsole::Fault::Corrupt); // the first answer
         recall(stage.console);
-        eventually([] { return false; }, 50); // until that is heard of
+        letPass(50); // until that is heard of
         for (int i = 0; i < 48; i += 8) {
             EXPECT_TRUE(eventually([&] { return stage.levelThere(gainOf(i)) == there; }, soon));
             stage.notch(1, gainOf(i));
             EXPECT_TRUE(eventually([&] { return stage.levelThere(gainOf(i)) != there; }, soon)) << i;
             EXPECT_EQ(stage.levelThere(gainOf(i)), there + notch) << i;
-            eventually([] { return false; }, 200);
+            letPass(200);
         }
     }
 }
@@ -315,7 +315,7 @@ TEST(HeldTurns, DontWaitBehindALongRecordBecauseAShortOneGotLost) {
     Stage stage(Stage::midi);
     stage.console.setFault(SimConsole::Fault::Corrupt);
     stage.api->agreement().messageLost();
-    eventually([] { return false; }, 1000);
+    letPass(1000);
     stage.notch(-10);
     EXPECT_TRUE(eventually([&] { return stage.levelThere() == Stage::open - 10; }, soon));
 }
@@ -364,7 +364,7 @@ TEST(HeldTurns, GoOnFromTheLastMoveThoughAnEarlierOneIsToldAfterIt) {
     }
     stage.api->agreement().comparer().wake();
     EXPECT_TRUE(eventually([&] { return mixIsAwaited.load(); }, 60'000));
-    eventually([] { return false; }, 100);
+    letPass(100);
     stage.console.edit(gain, theirs);
     stage.notch(1, other); // so that it is asked for before the other
     stage.notch(1, gain);
@@ -413,7 +413,7 @@ TEST(HeldTurns, DontGoOnFromWhatWasToldBeforeAnotherLoss) {
     stage.api->agreement().messageLost();
     EXPECT_TRUE(eventually([&] { return mixIsAwaited.load(); }, 60'000));
     stage.notch(10);
-    eventually([] { return false; }, 500);
+    letPass(500);
     EXPECT_GE(stage.levelThere(), then);
     stage.port.overhear({});
 }
@@ -627,10 +627,10 @@ TEST(HeldTurns, AddUpToNoLeap) {
         for (; stage.levelThere() == Stage::open && notches < 100; ++notches) {
             if (letsGo && notches > 5) break;
             stage.notch(-10);
-            eventually([] { return false; }, 50);
+            letPass(50);
         }
         if (letsGo) {
-            eventually([] { return false; }, 2000);
+            letPass(2000);
             EXPECT_EQ(stage.levelThere(), Stage::open);
             stage.console.setDelay(0ms);
             stage.notch(-10);
@@ -725,7 +725,7 @@ TEST(HeldTurns, DoNotHideWhatTheConsolesUserHasMovedInABreak) {
     const QDeadlineTimer end(20s);
     while (stage.levelHere(Stage::other) != Stage::closed && !end.hasExpired()) {
         stage.notch(-1);
-        eventually([] { return false; }, 100);
+        letPass(100);
     }
     EXPECT_EQ(stage.levelHere(Stage::other), Stage::closed);
 }
@@ -737,6 +737,30 @@ TEST(HeldTurns, GoOnFromWhereTheConsolesUserHasLeftIt) {
     EXPECT_TRUE(eventually([&] { return stage.levelHere() == 500; }));
     stage.console.setValue(Stage::fader, 300);
     EXPECT_EQ(stage.moved(1), 301);
+}
+
+// The console has stored the scene with a gain that nobody here had heard of, and recalls it before the two
+// scenes were compared.
+TEST(HeldTurns, GoOnFromWhatHasCrossedAStoreOnceThatIsRecalled) {
+    constexpr wire::Address gain{kInputEQ, kEQ2G, Stage::channel};
+    constexpr int crossing = 60, notch = 5;
+    Stage stage;
+    stage.port.overhear([&, done = false](const QByteArray& message) mutable {
+        if (message.contains("LibStr__") && !std::exchange(done, true)) stage.console.edit(gain, crossing);
+    });
+    {
+        const MemLocker lock(*stage.api);
+        stage.library(kSceneLibrary).Store(0, 0, 1, Change::All);
+    }
+    EXPECT_TRUE(eventually([&] { return stage.levelHere(gain) == crossing; }));
+    for (int i = 0; i < 4; ++i) stage.console.edit({kInputEQ, kEQ3G, i}, crossing);
+    stage.console.command("LibRcl__", "SCENE___", {1, kLiveRecords});
+    EXPECT_TRUE(eventually([&] { return stage.levelHere(gain) != crossing; }));
+    EXPECT_TRUE(eventually([&] {
+        const MemLocker lock(*stage.api);
+        return !stage.api->movingFaders().hasYetToRecall();
+    }));
+    EXPECT_EQ(stage.moved(notch, gain, gain), crossing + notch);
 }
 
 // The console's user has moved it before the question gets there, so the answer is about another one.
@@ -843,8 +867,7 @@ TEST(HeldTurns, GoOnFromPullsThatAreStillToBeHeardOf) {
     for (int i = 0; i < hands; ++i) {
         stage.console.edit(faderOf(i), pulled);
         stage.notch(1, faderOf(i));
-        eventually([] { return false; },
-                   30); // the console has heard the question, and answers after the steps
+        letPass(30); // the console has heard the question, and answers after the steps
     }
     for (int i = 0; i < hands; ++i) {
         eventually([&] { return stage.levelThere(faderOf(i)) != pulled; }, 2500); // or it was refused
@@ -936,7 +959,7 @@ TEST(HeldTurns, AreTakenBackBeforeTheConsoleHasTold) {
     stage.console.setDelay(200ms);
     stage.notch(1);
     EXPECT_EQ(stage.api->MAPI_performUndoRedo(true), S_OK);
-    eventually([] { return false; }, 300);
+    letPass(300);
     EXPECT_EQ(stage.levelThere(), Stage::closed);
     EXPECT_EQ(stage.levelThere(Stage::other), typed) << "an older act was taken back";
 
@@ -955,7 +978,7 @@ TEST(HeldTurns, DontWaitForAnAnswerThatGotLost) {
     stage.quiet();
     stage.console.setFault(SimConsole::Fault::Drop, 1);
     stage.set(kMixDynamics, kDynaType, 6, 1);
-    eventually([] { return false; }, 300);
+    letPass(300);
     const wire::Address at{threshold.module, threshold.parameter, threshold.instance};
     const int before = stage.levelThere(at);
     stage.notch(-10, at);

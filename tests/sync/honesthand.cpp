@@ -35,7 +35,7 @@ public:
         const int scene = 1 + below(random, kScenes);
         if (below(random, 2)) fillCable();
         (this->*event.happens)(control, scene);
-        pause(below(random, 4) * 250);
+        letPass(below(random, 4) * 250);
         const std::string what =
             std::string(event.name) + ", " + control.name + " by " + std::to_string(notch);
         SCOPED_TRACE(what);
@@ -93,9 +93,6 @@ private:
     };
     static const Event events[7];
 
-    static void pause(int ms) {
-        eventually([] { return false; }, ms);
-    }
     // With the whole mix.
     void fillCable() {
         const MemLocker lock(*desk.api);
@@ -155,7 +152,7 @@ private:
                 return;
             }
             if (last - begun > 20s) return void(ADD_FAILURE() << "nothing has moved, and nobody was told");
-            pause(1);
+            letPass(1);
             const auto now = Clock::now();
             longestGap = std::max(longestGap, now - std::exchange(last, now));
         }

@@ -109,7 +109,7 @@ TEST(Manners, AValueThatNeverRestsCostsLittle) {
         desk.console.setRestless(restless);
         desk.api->agreement().messageLost();
         const auto looks = [&] { return std::ranges::count_if(desk.console.messages(), wire::asksForMix); };
-        eventually([] { return false; }, 2000);
+        letPass(2000);
         EXPECT_LT(looks(), 60);
         EXPECT_TRUE(eventually([&] { return looks() > 2; }));
         // The slower the machine, the longer it rests.
@@ -151,10 +151,10 @@ TEST(Manners, AnEchoIsNobodysDoing) {
     Guest desk;
     desk.console.setManner(Manner::Echoes, true);
     desk.fromConsole.become({.delay = 30ms});
-    eventually([] { return false; }, 300); // it is asked something
+    letPass(300); // it is asked something
     for (int notch = 0; notch < 30; ++notch) {
         desk.set(kInputFader, kFader, 3, desk.value(kInputFader, kFader, 3) + 20);
-        eventually([] { return false; }, 5);
+        letPass(5);
     }
     desk.quiet();
     EXPECT_EQ(desk.value(kInputFader, kFader, 3), 900);

@@ -108,7 +108,7 @@ TEST(OneLostMessage, AMoveIsntTheAnswerThoughAnEarlierQuestionIsOver) {
     desk.console.edit(moved, 333);
     EXPECT_TRUE(eventually([&] { return isOut.load(); }));
     desk.console.edit(lost, 222);
-    eventually([] { return false; }, 150);
+    letPass(150);
     desk.console.edit(moved, 444);
     desk.quiet();
     EXPECT_EQ(desk.value(lost.element, lost.parameter, lost.channel), 222);
@@ -254,7 +254,7 @@ TEST(OneLostMessage, AMixThatNeverComesIsNotAskedForAgainAndAgain) {
     });
     desk.console.meanwhile([&] { desk.store.memory().library(0)->Recall(0, 0, 2, Change::None); });
     desk.api->agreement().messageLost();
-    eventually([] { return false; }, 5000);
+    letPass(5000);
     EXPECT_LT(asked, 20);
 }
 
@@ -289,7 +289,7 @@ TEST(OneLostMessage, AConsoleThatIsHeardAgainSoonIsNotGone) {
         desk.api->agreement().compare({{{kInputEQ, kEQ2G, 7}}});
         desk.api->agreement().comparer().wake();
     }
-    eventually([] { return false; }, int((3 * outage).count()));
+    letPass(int((3 * outage).count()));
     EXPECT_FALSE(wasGone);
 }
 

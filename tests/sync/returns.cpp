@@ -178,7 +178,7 @@ TEST(Return, AHandOnAnEmptyMixMakesNoShowOfIt) {
         show.api->document().consoleResponded();
         ASSERT_TRUE(eventually([&] { return show.api->fullyOnline(); }));
         act(show);
-        eventually([] { return false; }, 50);
+        letPass(50);
         show.fromConsole.become({});
         show.quiet();
         EXPECT_TRUE(show.is(Online::Apart));
@@ -200,7 +200,7 @@ TEST(Return, WorkFromBetweenTwoBreaksIsNotReplacedByAnEmptyMix) {
             const MemLocker lock(*show.api);
             show.api->questions().ask(); // the answer proves that it got there
         }
-        eventually([] { return false; }, 50);
+        letPass(50);
         show.api->switchOnline(0, Online::Answers);
     }
     show.breakFor([](CMixerMemory& theirs) { recallThere(theirs, 0); });
@@ -215,7 +215,7 @@ TEST(Return, ASceneThatIsRecalledAtOnceIsFollowed) {
     show.api->document().consoleResponded();
     ASSERT_TRUE(eventually([&] { return show.api->fullyOnline(); }));
     show.console.command("LibRcl__", "SCENE___", {2, kLiveRecords});
-    eventually([] { return false; }, 50);
+    letPass(50);
     show.fromConsole.become({});
     show.quiet();
     EXPECT_FALSE(show.is(Online::Apart)) << show.line();
@@ -237,7 +237,7 @@ TEST(Return, ARecallRightBeforeABreakHoldsUpNothing) {
                 show.api->agreement().gather();
                 show.api->questions().ask(); // the answer proves that it got there
             }
-            eventually([] { return false; }, 50);
+            letPass(50);
             show.api->switchOnline(0, Online::Answers);
             show.toConsole.cut(0ms);
         }
@@ -265,7 +265,7 @@ TEST(Return, NoMixComesWithoutItsNumber) {
             show.api->agreement().mayDiffer(RecordNumber{kSceneLibrary, 1}, EntryNews::Withstood);
             act(show.api->image());
         }
-        eventually([] { return false; }, 50);
+        letPass(50);
         show.api->switchOnline(0, Online::Answers);
         show.toConsole.cut(0ms);
         show.breakFor([](CMixerMemory& theirs) { recallThere(theirs, 2); });
@@ -318,7 +318,7 @@ TEST(Return, AnActBeforeTheMixHasComePartsNobody) {
     show.set(kInputFader, kFader, 3, 500);
     show.api->MAPI_setParameterText(kNameInputChannel, kNameShort1, kNameShort2, 3, "Vocal 9", Change::All,
                                     1);
-    eventually([] { return false; }, 1500);
+    letPass(1500);
     show.fromConsole.become({});
     EXPECT_EQ(show.difference(), "");
     EXPECT_FALSE(show.is(Online::Apart)) << show.line();
@@ -466,7 +466,7 @@ TEST(Return, AChosenMixComesAfterABreak) {
         show.api->MAPI_setOnline(Online::Wanted | (isThere ? Online::Answers : 0u));
         ASSERT_FALSE(show.is(Online::Apart)) << show.line();
         if (isThere) show.set(kInputEQ, kEQ1G, 41, 20);
-        eventually([] { return false; }, 300);
+        letPass(300);
         show.fromConsole.become({});
         show.breakFor([&](CMixerMemory& theirs) {
             if (isLost) recallThere(theirs, 0);
@@ -824,7 +824,7 @@ TEST(Return, AConsoleThatDoesNotAnswerIsToldNothing) {
     }
     show.awaitOutbox();
     EXPECT_EQ(show.told(), QList<QByteArray>());
-    eventually([] { return false; }, 100); // no hand is at work any more
+    letPass(100); // no hand is at work any more
     show.console.setSilent(false);
     show.console.sayAlive();
     show.quiet();
@@ -929,7 +929,7 @@ TEST(Return, ATurnWithoutTheConsoleReachesItsChannelAndNothingYounger) {
         show.api->switchOnline(0, Online::Answers);
         show.notch({kInputFader, kFader, 3}, 1);
         c.meanwhile(show);
-        eventually([] { return false; }, 400);
+        letPass(400);
         for (int channel = 0; channel < 8; ++channel)
             EXPECT_EQ(show.value(kInputFader, kFader, channel), channel == c.channel ? c.level : 600);
     }
@@ -964,7 +964,7 @@ TEST(Return, ATurnIsHeardAsSoonAsTheCableIsBack) {
         const MemLocker lock(*show.api);
         return show.api->agreement().comparer().isUnheard();
     }));
-    eventually([] { return false; }, 50); // it is asked again
+    letPass(50); // it is asked again
     show.toConsole.cut(0ms);
     show.notch(fader, 1);
     EXPECT_TRUE(eventually([&] { return show.console.value(fader) == 601 || show.is(Online::Apart); }));
@@ -1012,7 +1012,7 @@ TEST(Return, ATransferDoesNotOutlastTheConsolesPower) {
         const auto begun = std::chrono::steady_clock::now();
         EXPECT_NE(show.synchronise(true), S_OK);
         EXPECT_LT(std::chrono::steady_clock::now() - begun, LinkTimes().packetTaken) << "none will be taken";
-        eventually([] { return false; }, 300);
+        letPass(300);
         EXPECT_TRUE(show.is(Online::Apart)) << show.line();
         EXPECT_EQ(show.value(kInputFader, kFader, 3), 600);
     }
@@ -1025,7 +1025,7 @@ TEST(Return, ATransferThatBeginsInABreakHidesNothingOfIt) {
     ASSERT_TRUE(eventually([&] { return show.is(Online::InStep); }));
     show.console.setSilent(true);
     show.console.meanwhile([&] { recallThere(show.store.memory(), 0); });
-    eventually([] { return false; }, 900);
+    letPass(900);
     const std::jthread power([&] {
         std::this_thread::sleep_for(1300ms);
         show.console.setSilent(false);
@@ -1034,7 +1034,7 @@ TEST(Return, ATransferThatBeginsInABreakHidesNothingOfIt) {
     scene[kSceneLibrary].resize(2);
     scene[kSceneLibrary].setBit(1);
     show.synchronise(true, 0, &scene);
-    eventually([] { return false; }, 2000);
+    letPass(2000);
     EXPECT_TRUE(show.is(Online::Apart)) << show.line();
     EXPECT_EQ(show.value(kInputFader, kFader, 3), 600);
 }

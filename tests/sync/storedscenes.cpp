@@ -74,7 +74,8 @@ TEST(StoredScenes, TheRowOfAnotherSceneStaysHere) {
 
     desk.entry(3).setProperty("lib_store", 0);
     desk.quiet();
-    for (const auto& [name, value] : row) EXPECT_EQ(desk.entry(3).property(name), value) << name;
+    for (const auto& [name, value] : row)
+        EXPECT_EQ(desk.entry(3).property(name), name == row[3].first ? false : value) << name;
     EXPECT_EQ(desk.difference(), "");
 }
 
@@ -383,7 +384,7 @@ TEST(StoredScenes, WhatAStoreFromHereReplacesBeforeItWasHeardOfIsNamed) {
     desk.console.edit({kBackupLibraryTitle, kTitle1, kSceneLibrary}, 0x53616C74);
     desk.storeThere(3, 333);
     desk.act([](CLibraryBase& scenes) { scenes.Store(0, 0, 3, Change::All); });
-    eventually([] { return false; }, 500);
+    letPass(500);
     desk.console.setDelay(0ms);
     desk.quiet();
     EXPECT_TRUE(desk.line("notice").find("Scene 3 \"Salt") != std::string::npos) << desk.line("notice");
@@ -393,15 +394,19 @@ TEST(StoredScenes, WhatAStoreFromHereReplacesBeforeItWasHeardOfIsNamed) {
 TEST(StoredScenes, TheFileThatHoldsASceneGoneThereIsKept) {
     const QTemporaryDir folder;
     Evening desk;
-    desk.share({{1, 100}, {2, 200}});
     CorvanIMemAPIQObject& document = desk.api->document();
-    for (const char* file : {"show.KTD", "show (before the break).KTD"}) {
-        desk.console.command("LibCut__", "SCENE___", {1, 0, 0});
-        desk.quiet();
-        EXPECT_TRUE(document.DSL_documentDirty());
-        document.DSL_setDocumentName(folder.filePath("show.KTD"));
-        EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
-        EXPECT_TRUE(QFile::exists(folder.filePath(file))) << file;
+    for (const char* show : {"show", "next show"}) {
+        desk.share({{1, 100}, {2, 200}});
+        for (const char* kept : {"", " (before the break)"}) {
+            desk.console.command("LibCut__", "SCENE___", {1, 0, 0});
+            desk.quiet();
+            EXPECT_TRUE(document.DSL_documentDirty());
+            document.DSL_setDocumentName(folder.filePath(QString("%1.KTD").arg(show)));
+            EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+            EXPECT_TRUE(QFile::exists(folder.filePath(QString("%1%2.KTD").arg(show, kept)))) << show << kept;
+        }
+        desk.api->rebuild();
+        document.DSL_setDocumentSaved(false);
     }
 }
 

@@ -52,16 +52,15 @@ TEST(Unasked, EachChangeThatDidNotLastIsToldForATimeOfItsOwn) {
         desk.act([&](CLibraryBase&) { what(desk.api->agreement().changeNotice()); });
         return desk.line("notice");
     };
-    const auto pause = [] { eventually([] { return false; }, 800); };
     const auto isTold = [&](const char* text) {
         return eventually([&] { return desk.line("notice") == text; }, 1500);
     };
     tell([](ChangeNotice& line) { line.lost("of CH 1 Fader"); });
-    pause();
+    letPass(800);
     EXPECT_EQ(tell([](ChangeNotice& line) { line.replaced(paramAddress(kInputOn, kChannelOn, 1)); }),
               "The change of CH 2 ON was replaced at the console. "
               "The change of CH 1 Fader didn't get to the console");
-    pause();
+    letPass(800);
     EXPECT_EQ(tell([](ChangeNotice& line) { line.lost("to scene 5"); }),
               "The changes of CH 1 Fader, to scene 5 didn't get to the console. "
               "The change of CH 2 ON was replaced at the console");

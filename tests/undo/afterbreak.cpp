@@ -74,7 +74,7 @@ public:
         if (turns && std::ranges::any_of(changed, isClose)) return leave();
         show.desk.api->agreement().messageLost();
         hands.meanwhile = [this] { // the console may answer amid a drag
-            eventually([] { return false; }, below(random, 3));
+            letPass(below(random, 3));
             return true;
         };
         use();

@@ -215,9 +215,10 @@ TEST(NumberFormat, ReadsWhatPeopleType) {
     const NumberField fader{"-10.00dB", QString("-") + QChar(0x20AC) + "dB", "10.00dB"},
         hertz{"900Hz", "20.0Hz", "20.0kHz"}, kilohertz{"4.00kHz", "20.0Hz", "20.0kHz"},
         milliseconds{"800ms", "5ms", "42.3 s"}, seconds{"5.09 s", "5ms", "42.3 s"},
-        hold{"1.20 s", "0.02ms", "1.96 s"}, pan{"L20", "L63", "R63"}, ratio{"4:1", "1:1", "Inf:1"},
-        q{"0.70", "10.0", "0.10"}, gain{"+1.2", "-15.0", "+15.0"}, tempo{"120 BPM", "20 BPM", "300 BPM"},
-        distance{"1.2 m", "0.1 m", "20.0 m"}, filter{"THRU", "21.2Hz", "8.00kHz"}, key{"ON", "OFF", "ON"};
+        hold{"1.20 s", "0.02ms", "1.96 s"}, fade{"5.0 s", "0.0 s", "60.0 s"}, pan{"L20", "L63", "R63"},
+        ratio{"4:1", "1:1", "Inf:1"}, q{"0.70", "10.0", "0.10"}, gain{"+1.2", "-15.0", "+15.0"},
+        tempo{"120 BPM", "20 BPM", "300 BPM"}, distance{"1.2 m", "0.1 m", "20.0 m"},
+        filter{"THRU", "21.2Hz", "8.00kHz"}, key{"ON", "OFF", "ON"};
     struct Meaning {
         std::optional<double> number;
         const char* refusal = "";
@@ -290,6 +291,9 @@ TEST(NumberFormat, ReadsWhatPeopleType) {
         {"1,200", milliseconds, 1200},
         {"0,125 s", milliseconds, 125},
         {"1.5", hold, 1500},
+        {"12", fade, 12000},
+        {"120", fade, kBeyond}, // not a cut
+        {"500ms", fade, 500},
         {"1.5", milliseconds, kBeyond},
         {"2k", milliseconds, kNotUnderstood},
         // others

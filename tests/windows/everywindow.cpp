@@ -16,6 +16,8 @@
 
 #include <QAbstractScrollArea>
 #include <QLabel>
+#include <QScrollArea>
+#include <QScrollBar>
 
 #include <random>
 #include <set>
@@ -308,6 +310,12 @@ TEST_P(EveryWindow, HearsOfAllThatItShows) {
             fresh->setProperty("channel", window->property("channel"));
             fresh->show();
             settle();
+            // A grid opens where something is patched now, and stays there.
+            const auto views = window->findChildren<QScrollArea*>(),
+                       others = fresh->findChildren<QScrollArea*>();
+            for (qsizetype i = 0; i < std::min(views.size(), others.size()); ++i)
+                for (const auto bar : {&QScrollArea::horizontalScrollBar, &QScrollArea::verticalScrollBar})
+                    (others[i]->*bar)()->setValue((views[i]->*bar)()->value());
             std::string difference;
             eventually([&] { return (difference = partsThatDiffer(*window, *fresh)).empty(); }, 2000);
             EXPECT_EQ(difference, "") << "in turn " << turn;

@@ -203,7 +203,7 @@ TEST_F(InHand, TheFirstNotchAfterAMoveIsMeantForWhatWasThere) {
     api.MAPI_processMIDI(move.data(), int(move.size()), false, false);
     settle();
     EXPECT_FALSE(turns(fader, 100000));
-    eventually([] { return false; }, 3200);
+    letPass(3200);
     EXPECT_TRUE(turns(fader, 101000));
 }
 

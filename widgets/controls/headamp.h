@@ -27,6 +27,8 @@ private:
     CSimpleNotifier m_connected;
 };
 
+// -- an interface for others: nothing in this program uses what follows --
+
 // Finds the head amp behind a channel's input patch, and tells when it may be another one.
 class HeadAmpLink : public QObject {
     Q_OBJECT

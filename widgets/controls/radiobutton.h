@@ -5,6 +5,8 @@
 
 #include <QRadioButton>
 
+// -- an interface for others: nothing in this program uses what follows --
+
 // One of several buttons for the values of a parameter: on while the parameter holds its value.
 //
 // The rows of its picture are on, off and pressed; single pictures may be given instead.

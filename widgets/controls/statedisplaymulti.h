@@ -8,6 +8,8 @@
 
 #include <map>
 
+// -- an interface for others: nothing in this program uses what follows --
+
 // A column of items, lit one by one by the bits of the parameter and of up to four more, which xtraInfo
 // names.
 class CStateDisplayMulti : public QWidget, public MemoryControl {

@@ -122,12 +122,13 @@ private:
     QColor m_disabledTab{49, 48, 49};
 };
 
+// -- an interface for others: nothing in this program uses what follows --
+
 class CTabWidget : public QTabWidget {
     Q_OBJECT
 
 public:
     using QTabWidget::QTabWidget;
 
-    // -- an interface for others: nothing in this program calls these --
     QTabBar* getTabBar() const { return tabBar(); }
 };

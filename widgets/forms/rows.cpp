@@ -1,5 +1,6 @@
 #include "widgets/forms/rows.h"
 
+#include "memapi/valuetables.h"
 #include "widgets/artwork/theme.h"
 
 namespace forms {
@@ -22,7 +23,18 @@ Row frame(const QString& object, const QString& parent, const QRect& at, const Q
 
 Row dial(const QString& object, const QString& parent, const QRect& at, const QString& picture, int tableId,
          const QString& address) {
-    return {object, "CDial", parent, at, {{"combinedImage", picture}}, {{"tableId", tableId}}, address};
+    return {object,
+            "CDial",
+            parent,
+            at,
+            {{"combinedImage", picture}},
+            {{"tableId", tableId}, {"wheelStep", wheelStepOf(tableId)}},
+            address};
+}
+
+int wheelStepOf(int tableId) {
+    constexpr int asFaders = 10;
+    return tableId == valuetable::Level ? asFaders : 1;
 }
 
 Row display(const QString& object, const QString& parent, const QRect& at, const QString& box,

@@ -14,6 +14,8 @@ Row control(const QString& object, const QString& type, const QString& parent, c
 Row frame(const QString& object, const QString& parent, const QRect& at, const QString& background = {});
 Row dial(const QString& object, const QString& parent, const QRect& at, const QString& picture, int tableId,
          const QString& address = {});
+// How far a notch of the wheel turns a dial with these texts. Levels go as far as beneath a fader.
+int wheelStepOf(int tableId);
 Row display(const QString& object, const QString& parent, const QRect& at, const QString& box = {},
             const Settings& settings = {});
 Row key(const QString& object, const QString& parent, const QRect& at, const QString& picture,

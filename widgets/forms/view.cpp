@@ -6,6 +6,7 @@
 #include "widgets/controls/popup.h"
 #include "widgets/controls/statedisplay.h"
 #include "widgets/forms/panel.h"
+#include "widgets/forms/rows.h"
 
 #include <QAbstractButton>
 #include <QSet>
@@ -97,6 +98,7 @@ void Arrangement::bind(const Ui& ui, QWidget& root, IMemAPI& memory, const View&
     });
     forChanged(view.tables, before.tables, [&](const QString& object, int table) {
         give(*ui.get(object), "tableId", table);
+        if (auto* const dial = qobject_cast<CDial*>(ui.get(object))) dial->setWheelStep(wheelStepOf(table));
         outdate(object);
     });
     forChanged(view.ranges, before.ranges, [&](const QString& object, int) { outdate(object); });

@@ -240,6 +240,13 @@ int CLibraryBase::SetAttribute(int entry, bool protect, ChangeKinds kinds, Origi
 
 // -- store and recall --
 
+void CLibraryBase::captureEntry(RecordOperation& request, std::span<std::byte> record) const {
+    capture(request, record);
+    request.record = record;
+    if (const RecordProcedure after = StoreProcTable2[kindAt(request.kind).storeProcedure2]) after(request);
+    UpdateRecordChecksum(record);
+}
+
 int CLibraryBase::Store(int kind, int channel, int entry, ChangeKinds kinds, Origin origin) {
     constexpr int consoleFlag = 0x8000; // comes with the libraries that have a single entry to choose
     if (number() == kInputPatchLibrary || number() == kOutputPatchLibrary || number() == kHeadAmpLibrary)
@@ -267,10 +274,7 @@ int CLibraryBase::Store(int kind, int channel, int entry, ChangeKinds kinds, Ori
     if (endsEdit) noteNoEdit(kinds);
 
     RecordOperation request{memory, *this, kind, channel, entry, kind, kinds};
-    capture(request, record);
-    request.record = record;
-    if (const RecordProcedure after = StoreProcTable2[kindAt(kind).storeProcedure2]) after(request);
-    UpdateRecordChecksum(record);
+    captureEntry(request, record);
 
     const bool movesOn = noted(kLibLast) != entry;
     note(kLibLast, entry, kinds);
@@ -455,6 +459,16 @@ int CLibraryBase::RecallUndo(ChangeKinds kinds, bool libraryAccess, Origin origi
 int CLibraryBase::ReadRecord(int kind, int channel, std::span<std::byte> buffer) {
     if (static_cast<int>(buffer.size()) < GetRecordSize()) return Mem::BufferTooSmall;
     return CCollectionBase::ReadRecord(kind, channel, buffer);
+}
+
+int CLibraryBase::StoreToRecord(int kind, int channel, std::span<std::byte> record) {
+    if (!hasRecord(kind, channel)) return Mem::OutOfRange;
+    if (static_cast<int>(record.size()) < GetRecordSize()) return Mem::BufferTooSmall;
+    MemoryOperation operation(memory);
+    RecordOperation request{memory, *this, kind, channel, kNoEntry, kind, Change::FromConsole};
+    captureEntry(request, record);
+    operation.commit();
+    return Mem::Done;
 }
 
 int CLibraryBase::WriteRecord(int kind, int channel, ChangeKinds kinds, std::span<const std::byte> data,

@@ -86,6 +86,8 @@ public:
     // limited, damaged records refused.
     int LoadEntry(int entry, std::span<const std::byte> data, ChangeKinds, bool force, Origin = kFromRule);
     std::optional<std::int32_t> GetEntryField(int entry, const ParamAddress&) const;
+    // Stores into a record that belongs to no entry.
+    int StoreToRecord(int kind, int channel, std::span<std::byte> record);
 
     // Single values, of scenes with all rules that follow a change. force: even when protected.
     int SetEntryParam(int entry, const ParamAddress&, std::int32_t value, ChangeKinds, bool force = false,
@@ -175,6 +177,7 @@ private:
     std::string currentTitle() const;
     void setCurrentTitle(std::string_view title, ChangeKinds);
 
+    void captureEntry(RecordOperation&, std::span<std::byte> record) const;
     int entryToRecall(int channel, int entry) const; // or a code
     int recordToRecall(int kind, int entry, std::vector<std::byte>& record) const;
 

@@ -35,6 +35,11 @@ struct LinkMasks {
     static constexpr std::uint32_t MixBuses = 0xFFFF0, MatrixBuses = 0xFF00000;
     static constexpr std::uint32_t mixBus(int bus) { return 0x10u << bus; }
     static constexpr std::uint32_t matrixBus(int bus) { return 0x100000u << bus; }
+    // The buses that stand beside these, each pair's other one.
+    static constexpr std::uint32_t besides(std::uint32_t buses) {
+        constexpr std::uint32_t firstOfPairs = (MixBuses | MatrixBuses) & 0x55555555;
+        return (buses & firstOfPairs) << 1 | (buses >> 1 & firstOfPairs);
+    }
 };
 
 // The channels that took over a change; none when no value changed.

@@ -9,6 +9,7 @@ struct ErrorText {
     const char* text;
 };
 
+// Spelt so on purpose.
 constexpr ErrorText texts[] = {
     {-1, "Parameter out of range error."},
     {-2, "Checksum error."},
@@ -38,9 +39,9 @@ constexpr ErrorText texts[] = {
     {23, "Checksum error."},
     {E_FAIL, "Failure error."},
     {kTimedOut, "Timeout error."},
-    {-666, "Initializaton (power up) sequence."},
-    {-665, "Data load operation from external source."},
-    {-664, "Admin password error."},
+    {kConsoleStartsUp, "Initializaton (power up) sequence."},
+    {kConsoleLoads, "Data load operation from external source."},
+    {kPasswordsDiffer, "Admin password error."},
 };
 
 } // namespace

@@ -9,6 +9,8 @@
 #include <QElapsedTimer>
 #include <QLoggingCategory>
 
+#include <functional>
+
 namespace {
 
 Q_LOGGING_CATEGORY(times, "talvo.times", QtWarningMsg)
@@ -61,18 +63,31 @@ std::optional<ParamAddress> typeField(int library, int recordKind) {
     }
 }
 
-// The settings that the user edits in a row, the title first. Entries keep them when they are stored again.
+// The settings that the user edits in a row.
 constexpr struct {
     Module module;
-    int first, last; // parameters
-} rowItems[] = {{kBackupLibraryTitle, kTitle1, kTitle4},
-                {kSceneComment, kComment1, kComment8},
-                {kSceneFocusRecallMaster, kFocusRecallMode, kFocusRecallMode},
-                {kSceneFadeTimeEnable, kFadeLevelOn, kFadeLevelOn}};
+    int first, last;   // parameters
+    std::int32_t none; // what a new entry begins with
+} rowItems[] = {{kBackupLibraryTitle, kTitle1, kTitle4, blanks},
+                {kSceneComment, kComment1, kComment8, 0},
+                {kSceneFocusRecallMaster, kFocusRecallMode, kFocusRecallMode, 0},
+                {kSceneFadeTimeEnable, kFadeLevelOn, kFadeLevelOn, 0}};
+
+bool isTitle(const ParamValue& item) { return item.at.module == kBackupLibraryTitle; }
+bool isFading(const ParamValue& item) { return item.at.module == kSceneFadeTimeEnable; }
+
+std::vector<ParamValue> newRowItems(int library) {
+    std::vector<ParamValue> items;
+    for (const auto& [module, first, last, none] : rowItems)
+        for (int parameter = first; parameter <= last; ++parameter)
+            if (library == kSceneLibrary || module == kBackupLibraryTitle)
+                items.push_back({paramAddress(module, parameter, 0), none});
+    return items;
+}
 
 std::vector<ParamValue> rowItemsOf(const CLibraryBase& library, std::span<const std::byte> record) {
     std::vector<ParamValue> items;
-    for (const auto& [module, first, last] : rowItems)
+    for (const auto& [module, first, last, none] : rowItems)
         for (int parameter = first; parameter <= last; ++parameter) {
             const ParamAddress at = paramAddress(module, parameter, 0);
             if (const auto value = library.GetRecordField(at, record)) items.push_back({at, *value});
@@ -85,14 +100,15 @@ std::optional<std::int32_t> valueIn(const std::vector<ParamValue>& items, const 
     return found == items.end() ? std::nullopt : std::optional(found->value);
 }
 
-// Texts as a whole: in the live values, the words that are equal may be of another one.
+// Of an entry that was empty, all. Texts as a whole: in the live values, the words that are equal may be of
+// another one.
 std::vector<ParamValue> changedParts(const std::vector<ParamValue>& items,
                                      const std::vector<ParamValue>& before) {
     std::vector<ParamValue> changed;
     std::ranges::copy_if(items, std::back_inserter(changed), [&](const ParamValue& part) {
-        return std::ranges::any_of(items, [&](const ParamValue& item) {
-            return item.at.module == part.at.module && !std::ranges::count(before, item);
-        });
+        return before.empty() || std::ranges::any_of(before, [&](const ParamValue& item) {
+                   return item.at.module == part.at.module && !std::ranges::count(items, item);
+               });
     });
     return changed;
 }
@@ -158,6 +174,14 @@ int ILibAccessor::currentEntry() const {
     return memory().marks.placeOfLive(kind, memory()[kBackupLibrary].GetRawValue(kind, kLibLast));
 }
 
+// Whether a scene fades is stored as it is in the mix, like the levels.
+ILibAccessor::RowValues ILibAccessor::rowToStore(std::span<const std::byte> before) const {
+    RowValues row = before.empty() ? newRowItems(kind) : rowItemsOf(library(), before);
+    const bool isTitled = before.empty() && !titleBelongsToCurrent();
+    std::erase_if(row, [&](const auto& item) { return isFading(item) || (isTitled && isTitle(item)); });
+    return row;
+}
+
 bool ILibAccessor::titleBelongsToCurrent() const {
     const auto title = library().GetTitle(kNoEntry);
     return !memory()[kBackupLibrary].GetRawValue(kind, kLibEditTitleFlag) ||
@@ -177,8 +201,10 @@ bool CLibAccessMapi::MayChange() {
     return library().IsLockedForUser(kRequested, kStore) ? answer(Mem::UserRefused) : true;
 }
 
-ILibAccessor::RowValues CLibAccessMapi::RowItems(int entry) const {
-    return rowItemsOf(library(), library().GetEntryRecord(entry));
+ILibAccessor::RowValues CLibAccessMapi::RowItems(int entry, bool isReplaced) const {
+    RowValues items = rowItemsOf(library(), library().GetEntryRecord(entry));
+    if (isReplaced) std::erase_if(items, isFading);
+    return items;
 }
 
 // The console's current entry may be another one under the same number, unless this one is on its way there.
@@ -220,34 +246,28 @@ int CLibAccessMapi::liveInstance(const ParamAddress& item) const {
     return item.module == kBackupLibraryTitle ? kind : 0;
 }
 
+void CLibAccessMapi::setLive(const ParamAddress& at, int value) {
+    api.MAPI_setValue(short(at.module), short(at.parameter), short(at.instance), value, Change::All, 1);
+}
+
 // A store takes from the live values what the rows show.
 void CLibAccessMapi::bringToLife(const RowValues& items) {
     ClientScope client(memory());
     client->suppressEditFlag = true;
     for (const auto& [at, value] : items)
-        api.MAPI_setValue(short(at.module), short(at.parameter), short(liveInstance(at)), value, Change::All,
-                          1);
+        setLive(paramAddress(at.module, at.parameter, liveInstance(at)), value);
 }
 
-void CLibAccessMapi::chooseTitle(int entry) {
-    if (library().IsEntryUsed(entry)) {
-        RowValues items = RowItems(entry);
-        if (isLive(entry))
-            std::erase_if(items, [](const auto& item) { return item.at.module != kBackupLibraryTitle; });
-        return bringToLife(items);
-    }
-    if (!titleBelongsToCurrent()) return;
-    for (int part = kTitle1; part <= kTitle4; ++part)
-        api.MAPI_setValue(kBackupLibraryTitle, short(part), short(kind), blanks, Change::All, 1);
+void CLibAccessMapi::chooseRow(int entry) {
+    RowValues row = rowToStore(library().GetEntryRecord(entry));
+    if (library().IsEntryUsed(entry) && isLive(entry)) std::erase_if(row, std::not_fn(isTitle));
+    bringToLife(row);
 }
 
 // The patches and head amps that a scene is recalled with are entries of libraries themselves. If they have
 // changed since they were stored, they are stored along with the scene, under its title.
 void CLibAccessMapi::storeLinked(int patchLibrary, int linkModule) {
     CLibraryBase& patches = *memory().library(patchLibrary);
-    const auto set = [&](int module, int parameter, int channel, int value) {
-        api.MAPI_setValue(short(module), short(parameter), short(channel), value, Change::All, 1);
-    };
     const CElement& state = memory()[kBackupLibrary];
     const bool edited = state.GetRawValue(patchLibrary, kLibEditFlag);
     int entry = state.GetRawValue(patchLibrary, kLibLast);
@@ -256,14 +276,15 @@ void CLibAccessMapi::storeLinked(int patchLibrary, int linkModule) {
     bool on = true;
     if (edited || !patches.IsEntryUsed(entry)) {
         for (int part = kTitle1; part <= kTitle4; ++part)
-            set(kBackupLibraryTitle, part, patchLibrary, memory()[kBackupLibraryTitle].GetRawValue(0, part));
+            setLive(paramAddress(kBackupLibraryTitle, part, patchLibrary),
+                    memory()[kBackupLibraryTitle].GetRawValue(0, part));
         // A patch that couldn't be stored must not come back as another one.
         on = patches.Store(0, 0, entry, Change::All) == Mem::Done;
     } else {
         on = memory()[linkModule].GetRawValue(0, kLinkOn);
     }
-    set(linkModule, kLinkNo, 0, entry + 1);
-    set(linkModule, kLinkOn, 0, on);
+    setLive(paramAddress(linkModule, kLinkNo, 0), entry + 1);
+    setLive(paramAddress(linkModule, kLinkOn, 0), on);
 }
 
 bool CLibAccessMapi::StoreEntry(int entry, int variant) {
@@ -272,7 +293,7 @@ bool CLibAccessMapi::StoreEntry(int entry, int variant) {
     // A refused store must not cost an entry of the patch libraries.
     if (library().IsPresetEntry(entry)) return answer(Mem::ReadOnlyPreset);
     if (library().IsProtected(entry)) return answer(Mem::ProtectedEntry);
-    chooseTitle(entry);
+    chooseRow(entry);
     if (kind == kSceneLibrary) {
         storeLinked(kInputPatchLibrary, kSceneInPatchLink);
         storeLinked(kOutputPatchLibrary, kSceneOutPatchLink);
@@ -280,7 +301,17 @@ bool CLibAccessMapi::StoreEntry(int entry, int variant) {
         // The scene takes the time from the live values. The console is told it along with the command.
         SceneItems(memory()).SetDateTime(kNoEntry, stored(QDateTime::currentDateTime()), Change::None);
     }
-    return shown(library().Store(from->part, from->channel, entry, Change::All));
+    // A stored effect takes the title of its entry. If that has none yet, the rack goes on showing its own.
+    RowValues name;
+    if (kind == kEffectLibrary &&
+        QByteArray::fromStdString(*library().GetTitle(kNoEntry)).trimmed().isEmpty())
+        for (int part = kTitle1; part <= kTitle4; ++part) {
+            const ParamAddress at = paramAddress(kEffect, part, from->channel);
+            name.push_back({at, rawValue(memory(), at)});
+        }
+    if (!shown(library().Store(from->part, from->channel, entry, Change::All))) return false;
+    for (const auto& [at, value] : name) setLive(at, value);
+    return true;
 }
 
 bool CLibAccessMapi::RecallEntry(int entry, int variant) {
@@ -410,10 +441,9 @@ bool CLibAccessFile::StoreEntry(int entry, int variant) {
     const auto from = destination(variant);
     if (!from) return false;
     Record present(std::size_t(library().GetRecordSize()));
-    if (!answer(library().ReadRecord(from->part, from->channel, present))) return false;
+    if (!answer(library().StoreToRecord(from->part, from->channel, present))) return false;
     const Record before = std::exchange(record, std::move(present));
-    if (before.empty() && titleBelongsToCurrent()) SetTitle(entry, {});
-    for (const auto& [at, value] : rowItemsOf(library(), before)) setField(entry, at, value);
+    for (const auto& [at, value] : rowToStore(before)) setField(entry, at, value);
     if (kind == kSceneLibrary) SetDateTime(entry, QDateTime::currentDateTime());
     return true;
 }

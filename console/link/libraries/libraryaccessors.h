@@ -48,8 +48,9 @@ public:
     // The settings in the entry's row that are also live values: the console's next store would take them
     // from there. After each change the accessor is told what it was before, and returns the live values that
     // it has replaced. They are handed to it when that change is taken back.
+    // An entry that another one replaces leaves it to the mix whether scenes fade.
     using RowValues = std::vector<ParamValue>;
-    virtual RowValues RowItems(int) const { return {}; }
+    virtual RowValues RowItems(int, bool = false) const { return {}; }
     virtual RowValues EntryChanged(int, const RowValues&, const RowValues* = nullptr) { return {}; }
     // The entry holds something else now, otherwise than by a store.
     virtual void ContentsReplaced(int) {}
@@ -113,6 +114,9 @@ protected:
     // The live values have its title, whatever it is called by now, and nobody has given them another. A new
     // entry doesn't take that, or it would stand there twice.
     bool titleBelongsToCurrent() const;
+    // What the entry's row is to show after a store, be it that the mix says otherwise. `before` is its
+    // record so far, or empty.
+    RowValues rowToStore(std::span<const std::byte> before) const;
     // Keeps the text of a code; true for Mem::Done.
     bool answer(int code);
 
@@ -169,7 +173,7 @@ public:
     bool CanUndoRecall() const override;
     bool Reorder(int first, const QList<int>& from) override;
     bool MayChange() override;
-    RowValues RowItems(int entry) const override;
+    RowValues RowItems(int entry, bool isReplaced = false) const override;
     RowValues EntryChanged(int entry, const RowValues& before, const RowValues* takenBack) override;
     void ContentsReplaced(int entry) override;
     QByteArray ExportData(int entry) override;
@@ -187,8 +191,9 @@ private:
     void storeLinked(int library, int linkModule);
     bool isLive(int entry) const; // the live values come from it, here and at the console
     int liveInstance(const ParamAddress& item) const;
+    void setLive(const ParamAddress& at, int value);
     void bringToLife(const RowValues& items);
-    void chooseTitle(int entry);
+    void chooseRow(int entry);
     // Whether the code means success. If so, shows and sends what was done.
     bool shown(int code);
 

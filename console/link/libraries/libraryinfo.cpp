@@ -53,7 +53,8 @@ void CCorvanLibInfoBase::set_lib_title(const QString& title) {
 void CCorvanLibInfoBase::set_lib_buffer(const QByteArray& record) {
     if (record.isEmpty()) return set_lib_clear(true);
     const ApiLocker lock(api.mutex());
-    if (change(&ILibAccessor::ImportData, record)) accessor->ContentsReplaced(entry);
+    const Content before{.record = content().record, .isReplaced = true};
+    if (changeFrom(before, &ILibAccessor::ImportData, record)) accessor->ContentsReplaced(entry);
 }
 
 void CCorvanLibInfoBase::set_lib_recallsafeonoff(const bool) {
@@ -154,7 +155,7 @@ CCorvanLibInfoBase::Content CCorvanLibInfoBase::content() const {
 
 bool CCorvanLibInfoBase::restore(Content& kept) {
     if (!accessor->MayChange()) return false;
-    const auto shown = accessor->RowItems(entry);
+    const auto shown = rowItems(kept);
     const QByteArray record = std::exchange(kept.record, content().record);
     const bool restored = record.isEmpty()
                               ? accessor->ClearEntry(entry)

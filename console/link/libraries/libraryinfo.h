@@ -61,7 +61,7 @@ protected:
     }
     template <class Kept, class Setter, class... Values>
     bool changeFrom(Kept before, Setter setter, const Values&... values) {
-        const auto shown = accessor->RowItems(entry);
+        const auto shown = rowItems(before);
         if (!accessor->MayChange() || !(accessor.get()->*setter)(entry, values...)) return false;
         before.live = accessor->EntryChanged(entry, shown);
         api.endHistory(accessor->kind);
@@ -129,6 +129,7 @@ private:
     struct Content {
         QByteArray record;  // empty: so was the entry
         bool isEdit = true; // taking back a store leaves the live values alone
+        bool isReplaced = false;
         ILibAccessor::RowValues live = {};
     };
     struct Title {
@@ -141,6 +142,10 @@ private:
     };
     using Step = std::variant<Content, Title, RecalledValues, Order>;
 
+    ILibAccessor::RowValues rowItems(const Title&) const { return accessor->RowItems(entry); }
+    ILibAccessor::RowValues rowItems(const Content& kept) const {
+        return accessor->RowItems(entry, kept.isReplaced);
+    }
     EntryRange replacedBy(const Step& step) const;
     QString nameOf(const Step& step) const;
     Content content() const;

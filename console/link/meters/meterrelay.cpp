@@ -4,6 +4,7 @@
 #include "console/link/document.h"
 #include "console/link/protocol/messages.h"
 #include "memapi/simplenotifier.h"
+#include "platform/appserver.h"
 
 // ---- One meter
 
@@ -20,12 +21,13 @@ void CMeterObserverElement::take(std::uint16_t value, bool holdPeak) {
     }
 }
 
-void CMeterObserverElement::update() {
-    if (!changed) return;
+bool CMeterObserverElement::update() {
+    if (!changed) return false;
     const Q_UINT8 levels[] = {Q_UINT8(level >> 8), Q_UINT8(level), Q_UINT8(peak >> 8), Q_UINT8(peak)};
     level = empty();
     hasValue = changed = false;
     relay.activate(levels);
+    return true;
 }
 
 void CMeterObserverElement::reset() {
@@ -65,10 +67,11 @@ TMeterObserverProxy::TMeterObserverProxy(CorvanIMemAPI& api)
 
 TMeterObserverProxy::~TMeterObserverProxy() { setSending(false, suspended); }
 
-void TMeterObserverProxy::forEachElement(void (CMeterObserverElement::*use)(), int firstSlot, int endSlot) {
+void TMeterObserverProxy::reset(void (CMeterObserverElement::*how)(), int firstSlot, int endSlot) {
     const ApiLocker lock(api.mutex());
     for (int slot = firstSlot; slot < endSlot; ++slot)
-        if (const auto& element = elements[std::size_t(slot)]) (element.get()->*use)();
+        if (const auto& element = elements[std::size_t(slot)]) (element.get()->*how)();
+    updateSoon();
 }
 
 void TMeterObserverProxy::show(TMemProxyBasic& control, const MeterPlace& place) {
@@ -81,10 +84,10 @@ void TMeterObserverProxy::show(TMemProxyBasic& control, const MeterPlace& place)
     const bool first = !shown(0, kMeterSlotCount);
     const bool asked = pointShown(place.group, place.point);
     element->relay.addObserver(control);
+    updateSoon();
     if (first) {
         postMeterRequest();
         renewal.start();
-        display.start();
     } else if (!asked && sending()) {
         request(place.group, place.point);
     }
@@ -135,7 +138,7 @@ void TMeterObserverProxy::setSending(bool nowEnabled, int nowSuspended) {
         postMeterRequest();
     } else {
         api.send(meterStop(api.midiCommunicationChannel()));
-        forEachElement(&CMeterObserverElement::reset);
+        reset(&CMeterObserverElement::reset);
     }
 }
 
@@ -148,6 +151,7 @@ void TMeterObserverProxy::take(int slot, std::uint16_t value) {
 void TMeterObserverProxy::receive(std::span<const std::uint8_t> body) {
     const auto data = readMeterData(body);
     if (!data || !sending() || data->group >= kMeterGroupCount) return;
+    updateSoon();
     const MeterGroup& group = meterGroup(data->group);
     const bool all = data->point == MeterData::kAllPoints;
     if (!all && data->point >= group.points) return;
@@ -175,14 +179,20 @@ void TMeterObserverProxy::takeSigma(int firstRow, int endRow, std::span<const st
 
 // ---- Showing
 
+void TMeterObserverProxy::updateSoon() {
+    if (!std::exchange(updates, true)) postToGui(this, [this] { display.start(); });
+}
+
 void TMeterObserverProxy::updateMeter() {
-    forEachElement(&CMeterObserverElement::update);
-    if (!shown(0, kMeterSlotCount)) display.stop();
+    const ApiLocker lock(api.mutex());
+    updates = false;
+    for (const auto& element : elements) updates |= element && element->update();
+    if (!updates) display.stop();
 }
 
 void TMeterObserverProxy::handlePeakHoldChanged(int on) {
     holdPeak = on != 0;
-    if (!holdPeak) forEachElement(&CMeterObserverElement::resetPeak);
+    if (!holdPeak) reset(&CMeterObserverElement::resetPeak);
 }
 
 void TMeterObserverProxy::handleMeterPointChanged(int) { pointChange.start(); }
@@ -191,8 +201,8 @@ void TMeterObserverProxy::changeMeterPoint() {
     const auto follow = [&](int& shownPoint, const CSimpleNotifier& notifier, int firstGroup, int lastGroup) {
         const int point = notifier.getValue();
         if (point != shownPoint)
-            forEachElement(&CMeterObserverElement::reset, meterGroup(firstGroup).firstSlot,
-                           meterGroup(lastGroup + 1).firstSlot);
+            reset(&CMeterObserverElement::reset, meterGroup(firstGroup).firstSlot,
+                  meterGroup(lastGroup + 1).firstSlot);
         shownPoint = point;
     };
     follow(shownInputPoint, *inputPoint, 0, 0);
@@ -202,7 +212,7 @@ void TMeterObserverProxy::changeMeterPoint() {
 void TMeterObserverProxy::handleResetMeter(bool online) {
     if (online == lastOnline) return;
     lastOnline = online;
-    forEachElement(&CMeterObserverElement::reset);
+    reset(&CMeterObserverElement::reset);
     if (online) postMeterRequest();
 }
 

@@ -22,7 +22,7 @@ public:
         , level(empty()) {}
 
     void take(std::uint16_t value, bool holdPeak);
-    void update(); // tells the controls, when there is something new
+    bool update(); // tells the controls, when there is something new
     void reset();
     void resetPeak();
     void showAgain() { changed = true; }
@@ -40,7 +40,7 @@ private:
 };
 
 // Asks the console for the levels of the meters that are shown, and hands them to their controls ten times a
-// second.
+// second, as long as any come.
 //
 // What is asked for follows from who observes a meter, so a control that is deleted needs no goodbye. Lives
 // on the GUI thread; everything but the slots is called under the API lock.
@@ -69,8 +69,8 @@ public slots:
     void handleResetMeter(bool online);
 
 private:
-    void forEachElement(void (CMeterObserverElement::*use)(), int firstSlot = 0,
-                        int endSlot = kMeterSlotCount);
+    void reset(void (CMeterObserverElement::*how)(), int firstSlot = 0, int endSlot = kMeterSlotCount);
+    void updateSoon();
     bool sending() const { return enabled && suspended == 0; }
     void setSending(bool nowEnabled, int nowSuspended);
     bool shown(int firstSlot, int count) const;
@@ -85,6 +85,7 @@ private:
     int suspended = 0;
     bool lastOnline;
     bool holdPeak = false;
+    bool updates = false; // until there is nothing new
     CSimpleNotifier* inputPoint;
     CSimpleNotifier* outputPoint;
     int shownInputPoint = 0;

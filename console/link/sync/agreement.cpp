@@ -74,6 +74,8 @@ void Agreement::happened(LinkEvent event, const QString& why) {
     show();
 }
 
+void Agreement::happened(MixNews news) { since = after(since, news, ledger.newestTouch()); }
+
 void Agreement::stand(Standing now, const QString& why) {
     if (now != standing || !why.isEmpty())
         qCInfo(link, "%s -> %s%s", nameOf(standing), nameOf(now),
@@ -113,7 +115,7 @@ void Agreement::join() {
     if (!isApart()) return;
     gather(); // or what was done before would count as done since
     happened(LinkEvent::Joining);
-    since = {.missed = ledger.newestTouch(), .itsMixIsMeant = since.itsMixIsMeant, .fills = true};
+    happened(MixNews::Joined);
     api.heldTurns().doubtAll();
     askForLevels(Clock::now());
 }
@@ -122,7 +124,7 @@ void Agreement::join() {
 void Agreement::startAnew(bool withLibraries) {
     ledger.startAnew(Clock::now(), withLibraries);
     judging.forgetFormerEntries();
-    since = {};
+    happened(MixNews::Proven);
     newFile.clear();
 }
 
@@ -147,10 +149,8 @@ void Agreement::interrupted() {
     wasNotHeard();
     // A user who has saved the session means this console's show.
     if (standing == Standing::Filling && api.document().DSL_documentSaved()) happened(LinkEvent::Work);
-    // Whatever the user has chosen, he has meant the mix that was there.
-    if (standing != Standing::Interrupted)
-        since.restIsToCome = standing == Standing::Together && awaitsEntries();
-    since.fills = since.itsMixIsMeant = since.anyIsTaken = false;
+    const bool isAmidLibraries = standing == Standing::Together && awaitsEntries();
+    happened(isAmidLibraries ? MixNews::BreakAmidLibraries : MixNews::Break);
     happened(LinkEvent::Break);
     ledger.interrupted(Clock::now());
     ledger.askFirst(kSounding, Hand::Taken, {}); // at once: it tells whether the console has begun anew
@@ -167,17 +167,14 @@ void Agreement::messageLost() {
     // The cable may be another one now. Until its speed is known, no look waits for hands to rest: they would
     // go on from what nobody knows.
     ledger.measured({});
-    if (!since.missed) since.missed = ledger.newestTouch();
-    since.console = Console::Unknown;
-    since.explained = false;
+    happened(MixNews::Missed);
     releaseSelectKeys();
     reconsider();
 }
 
 void Agreement::portWasGone() {
     const ApiLocker lock(api.mutex());
-    since.portWasGone = true;
-    since.itsMixIsMeant = false;
+    happened(MixNews::PortGone);
     ledger.doubtShow(Clock::now());
     asking.messageLost();
     ledger.askFirst(kSounding, Hand::Taken, {}); // at once: it tells whether the console has begun anew
@@ -218,7 +215,9 @@ bool Agreement::hasLostItsMix() const {
 
 // The file may hold what was here until now, also if that was saved since the break. Later it won't.
 void Agreement::tookTheirs() {
-    if (since.missed && !std::exchange(since.anyIsTaken, true)) api.document().DSL_keepOlderFile();
+    if (!since.missed || since.anyIsTaken) return;
+    happened(MixNews::Taken);
+    api.document().DSL_keepOlderFile();
 }
 
 bool Agreement::isComparing() const {
@@ -273,7 +272,7 @@ void Agreement::settle() {
     if (isComparing() && ledger.mixIsProven()) {
         const bool isReturn = since.restIsToCome && since.console != Console::Foreign;
         happened(isReturn ? LinkEvent::Return : LinkEvent::MixProven);
-        since = {};
+        happened(MixNews::Proven);
         lostItsMix = false;
         api.libraryLink().mixIsProven();
     }
@@ -393,7 +392,7 @@ void Agreement::touch(const SharedItem& item, Hand by) {
     if (isApart()) return;
     if (by == Hand::Here || by == Hand::File) {
         if (holdsNoWork(standing)) {
-            since.fills = true;
+            happened(MixNews::Begun);
             happened(LinkEvent::Work, QStringLiteral("the session was begun without the console's mix"));
         }
         if (!isApart() && !isEntry(item) && !(api.MAPI_online() & Online::Wanted))
@@ -412,7 +411,7 @@ void Agreement::touch(const SharedItem& item, Hand by) {
 
 void Agreement::mayDiffer(const ParamAddress& value, Hand by) {
     // A value that isn't shared may have had any consequences.
-    if (!partWith(value)) toldOfMuch();
+    if (!partWith(value)) happened(MixNews::MuchChanged);
     touch(partWith(value).value_or(kMix), by);
     if (ownerOf(value) == Owner::Moment) coupleSelections(); // each follows the others
     settle();
@@ -434,7 +433,7 @@ void Agreement::mayDiffer(const RecordNumber& record, Hand by, std::optional<Rec
     if (!isShared(record)) return;
     // Of places that are empty here, one question tells whether they are there.
     const bool isEmpty = isEntry(record) && !ledger.contains(record);
-    if (!isEntry(record)) toldOfMuch();
+    if (!isEntry(record)) happened(MixNews::MuchChanged);
     touch(isEmpty ? RecordNumber{record.first, kUsage} : record, by);
     reconsider();
 }
@@ -444,9 +443,9 @@ void Agreement::fetch(const RecordNumber& live, std::optional<RecordNumber> reca
     if (!isShared(live)) return;
     const auto now = Clock::now();
     ledger.replace(live, now, recalled);
-    since.itsMixIsMeant |= live == kMix;
+    if (live == kMix) happened(MixNews::Meant);
     api.heldTurns().doubt(live);
-    toldOfMuch();
+    happened(MixNews::MuchChanged);
     if (live == kMix) askForLevels(now);
     mayDiffer(kEdited, Hand::There);
     reconsider();
@@ -484,8 +483,8 @@ void Agreement::recalled(const RecordNumber& live) {
     gather(); // so that the next answer proves that the console has heard of it
     if (acting == Hand::Here) api.heldTurns().wasRecalled(live);
     if (live == kMix) api.movingFaders().recalled(acting == Hand::Here);
-    if (live == kMix) missesMix(false);
-    since.itsMixIsMeant |= live == kMix && api.fullyOnline();
+    if (live == kMix) happened(MixNews::Came);
+    if (live == kMix && api.fullyOnline()) happened(MixNews::Meant);
     ledger.overtake(live);
     const CLibraryBase& scenes = *api.image().library(kSceneLibrary);
     std::vector<std::byte> scene; // read only if there are wishes, as it is long
@@ -550,7 +549,7 @@ void Agreement::notUnderstood() {
     if (misunderstood + api.times.longestRest > Clock::now()) return;
     misunderstood = Clock::now();
     ledger.openMix(misunderstood, Hand::Nobody);
-    toldOfMuch();
+    happened(MixNews::MuchChanged);
     reconsider();
 }
 
@@ -565,7 +564,7 @@ bool Agreement::isCommonForRecall(const RecordNumber& entry) const {
 
 void Agreement::metAnotherScene() {
     ledger.forgetShow();
-    missesMix(true);
+    happened(MixNews::RecallLost);
     mayDiffer(kMix, Hand::There);
 }
 
@@ -751,7 +750,7 @@ Agreement::Transfer::~Transfer() {
             agreement.stand(before); // nothing was moved, so this still holds
         else if (!success)
             agreement.part(wasRefused && before == Standing::Apart ? agreement.reason : kBrokeOff);
-        agreement.since.explained |= success; // it is the console that the user has chosen
+        if (success) agreement.happened(MixNews::Transferred);
         // The console may have made something else of what it was sent.
         if (success && upload) agreement.ledger.openMix(Clock::now(), Hand::Here);
     }

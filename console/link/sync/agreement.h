@@ -3,6 +3,7 @@
 #include "console/link/sync/changenotice.h"
 #include "console/link/sync/comparer.h"
 #include "console/link/sync/judge.h"
+#include "console/link/sync/whosemix.h"
 #include "console/link/undohistory.h"
 
 #include <QString>
@@ -118,6 +119,7 @@ public:
     // ---- How the two stand, under the API lock
 
     void happened(LinkEvent event, const QString& why = {});
+    void happened(MixNews news);
     Standing stands() const { return standing; }
     bool isApart() const { return standing == Standing::Apart; }
     bool isTransferring() const { return transfer; }
@@ -182,13 +184,11 @@ public:
     bool mayHaveLostItsMix() const;
     bool isChosen() const { return since.fills; } // the console's mix, by this user
     void foundItsMix() {
-        since.itsMixIsMeant = true;
+        happened(MixNews::Meant);
         ledger.askForAll();
     }
-    // A recall got lost on its way here or there. The console's mix is another one, and still to come.
-    void missesMix(bool misses) { since.missesMix = misses; }
     void tellOfItsMix(bool isEmpty) {
-        if (isApart()) since.itsMixIsMeant = isEmpty;
+        if (isApart()) happened(isEmpty ? MixNews::SeenEmpty : MixNews::SeenMade);
     }
     // Whether they have parted because the console came back without its mix. Then one setting there makes no
     // mix that is worth more than the one here.
@@ -200,7 +200,6 @@ public:
     // Whether the console has heard of this act of the user, as it has answered something since.
     bool hasHeard(unsigned act) const { return act <= heardTouch; }
     Console consoleThere() const { return since.console; }
-    void recognise(Console now) { since.console = now; }
     bool isExplained() const { return since.explained || since.fills || holdsNoWork(standing); }
     // Whether the mix may be another console's. Then its values are judged together: a few would look like
     // the doing of this console's user.
@@ -273,9 +272,6 @@ private:
     void askForLevels(Clock::time_point now);
     void releaseSelectKeys();
     void touch(const SharedItem& item, Hand by);
-    // The console's messages explain why the mix differs. But once something was missed, it may be another
-    // console's.
-    void toldOfMuch() { since.explained |= !since.missed; }
 
     CorvanIMemAPI& api;
 
@@ -286,17 +282,7 @@ private:
     bool lostItsMix = false; // the console, which is that reason
     Hand acting = Hand::Here;
     const Transfer* transfer = nullptr; // that runs
-    struct SinceMixWasProven {
-        std::optional<unsigned> missed; // something from the console, perhaps, after so many touches
-        bool itsMixIsMeant = false;     // by one of the users, be it empty
-        bool anyIsTaken = false;        // of that
-        bool missesMix = false;         // whose recall got lost
-        Console console = Console::Unknown;
-        bool explained = false;    // whatever the mix differs in
-        bool fills = false;        // the console's counts, whoever it is, and the rest is still to come
-        bool restIsToCome = false; // of the libraries, after a break: from the same console only
-        bool portWasGone = false;  // and its plug may be in another console
-    } since;
+    SinceMixWasProven since;
     unsigned heardTouch = 0;     // number of the newest of which the console has heard
     bool entriesAreKnown = true; // which ones the console has whose mix an untouched session has taken
     bool hasTakenMix = false;    // has any, since it began

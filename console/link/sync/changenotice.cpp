@@ -10,6 +10,11 @@ void Notices::tell(const Sentence& sentence, const QString& name, std::chrono::s
     all.push_back({sentence, name, about, now, now + time});
 }
 
+void Notices::tellOnly(const QString& text, std::chrono::seconds time) {
+    all.clear();
+    tell({"%1", "%1"}, text, time);
+}
+
 QString Notices::text() const {
     const auto now = Clock::now();
     std::vector<std::pair<Sentence, QStringList>> told;

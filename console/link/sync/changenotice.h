@@ -18,11 +18,13 @@ public:
 
     // Whatever was told before of the same thing in the same words, it is told anew.
     void tell(const Sentence& sentence, const QString& name, std::chrono::seconds time, const About& = {});
+    void tellOnly(const QString& text, std::chrono::seconds time); // and nothing from before
     template <class IsOver> void forget(const IsOver& isOver) {
         std::erase_if(all, [&](const Notice& each) { return isOver(each.about); });
     }
     QString text() const; // the newest first
     Clock::time_point toldAt() const { return all.empty() ? Clock::time_point() : all.back().at; }
+    std::pair<Clock::time_point, QString> told() const { return {toldAt(), text()}; }
 
 private:
     struct Notice {

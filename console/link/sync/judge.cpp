@@ -274,7 +274,7 @@ bool Judge::leaveDifferent(const SharedItem& item, std::vector<ValueDifference>&
 }
 
 void Judge::proveLive(const SharedItem& item, unsigned asked) {
-    if (item == SharedItem(kMix)) agreement.missesMix(false);
+    if (item == SharedItem(kMix)) agreement.happened(MixNews::Came);
     for (const ParamAddress& each : ledger.wishesIn(item, asked))
         tellReplaced(each, ledger.wanted(each)->value);
     const bool wasInDoubt = agreement.isInDoubt();
@@ -350,7 +350,7 @@ void Judge::takeLive(const SharedItem& item, std::span<const ValueDifference> di
     agreement.tookTheirs();
     for (const Lost& each : lost) tellTakenBack(each);
     if (whole == SharedItem(kMix)) api.movingFaders().mixIsNews();
-    if (item == SharedItem(kMix)) agreement.missesMix(false);
+    if (item == SharedItem(kMix)) agreement.happened(MixNews::Came);
     if (whole == SharedItem(kMix) && (toldAnotherScene || !found.touched)) askWhatSounds();
     if (item == SharedItem(kMix)) api.movingFaders().timesCame();
     const bool anotherSounds = std::ranges::count(differences, kSounding, &ValueDifference::address);
@@ -388,7 +388,7 @@ void Judge::missedRecall(Console from) {
     api.image().marks.replaced(Marks::ofEntries(kSceneLibrary), kLiveMark, kLiveMark);
     api.libraryLink().forgetUndo();
     if (from == Console::Foreign) return;
-    agreement.missesMix(true);
+    agreement.happened(MixNews::RecallLost);
     agreement.mayDiffer(kMix, Hand::There);
 }
 
@@ -490,13 +490,13 @@ void Judge::missScene(const RecordNumber& scene, std::span<const std::byte> thei
     const bool goesOn = theirs.empty() || agreement.consoleThere() == Console::Named;
     const auto another = goesOn ? sceneOfBoth() : std::nullopt;
     if (!another || *another == scene) return meetStranger();
-    if (!theirs.empty()) agreement.recognise(Console::Doubtful);
+    if (!theirs.empty()) agreement.happened(MixNews::SceneDiffers);
     ledger.askOnlyFor(*another, Clock::now());
 }
 
 // The console's mix tells whether the two can go on. Not a fader of it is taken before.
 void Judge::meetStranger() {
-    agreement.recognise(Console::Foreign);
+    agreement.happened(MixNews::NoSceneFits);
     ledger.askOnlyFor(kMix, Clock::now());
 }
 
@@ -556,7 +556,7 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
     if (ledger.isAskedAlone(entry)) {
         const bool isOurs = isHeldHere(kind, theirs) || isCorrected(entry, theirs);
         if (!isOurs) return missScene(entry, theirs); // and judge this later, if at all
-        agreement.recognise(Console::Familiar);
+        agreement.happened(MixNews::SceneFits);
         judgeAhead();
     }
     if (!records.holds(kind, number, theirs)) {

@@ -17,7 +17,6 @@
 namespace {
 
 constexpr int kAttempts = 5;
-constexpr Result kStartingUp = -666, kLoadingData = -665, kOtherPassword = -664;
 
 std::span<const TBulkBlockInfo> blocks() { return bulkBlockTable(BulkTable::Console); }
 
@@ -62,7 +61,7 @@ void TTotalRecallTask::cancel(Result why) {
 }
 
 bool TTotalRecallTask::wasRefused() const {
-    return result == kStartingUp || result == kLoadingData || result == kOtherPassword;
+    return result == kConsoleStartsUp || result == kConsoleLoads || result == kPasswordsDiffer;
 }
 
 bool TTotalRecallTask::wasCancelled() const { return NS_Utilities::aborted(result); }
@@ -82,7 +81,7 @@ void TTotalRecallTask::run() {
     if (!wasCancelled()) {
         QString text;
         if (result == S_OK) {
-            text = QStringLiteral("Operation succeded");
+            text = QStringLiteral("Operation succeded"); // spelt so on purpose
         } else {
             api.MAPI_translateErrorCode(result, &text);
             text = QStringLiteral("Failure [%1]").arg(text);
@@ -106,7 +105,7 @@ void TTotalRecallTask::transfer() {
     } else {
         api.agreement().comparer().learn(cards, stopSource.get_token()); // the rate limits their formats
         requestParameters(QStringLiteral("Receiving intial Prologue..."), initialPrologue);
-        if (good() && order.upload && !api.MAPI_passwordsMatch(nullptr)) result = kOtherPassword;
+        if (good() && order.upload && !api.MAPI_passwordsMatch(nullptr)) result = kPasswordsDiffer;
         // The values of the prologue come with all that follows from them, so no rules run.
         plainAnswers = true;
         requestParameters(QStringLiteral("Receiving Prologue..."), prologue);
@@ -166,9 +165,9 @@ void TTotalRecallTask::readConsoleState() {
     };
     if (!good()) return;
     if (state(kStartupSyncStatus) & 0xFFF)
-        result = kStartingUp;
+        result = kConsoleStartsUp;
     else if (state(kLoadingStatus) & 0x7FFFFF)
-        result = kLoadingData;
+        result = kConsoleLoads;
 }
 
 // Blocks may travel compressed, which this editor can't read.

@@ -57,10 +57,14 @@ DeskStore::DeskStore()
         model->library(kind)->BuildPresets(presets);
 }
 
+bool DeskStore::has(const wire::Address& a) const {
+    const CElement* const element = model->element(a.element);
+    return element && element->has(a.channel, a.parameter);
+}
+
 std::int32_t DeskStore::value(const wire::Address& a) const {
     if (asked) asked(a);
-    const CElement* const element = model->element(a.element);
-    return element && element->has(a.channel, a.parameter) ? element->GetValue(a.channel, a.parameter) : 0;
+    return has(a) ? (*model)[a.element].GetValue(a.channel, a.parameter) : 0;
 }
 
 void DeskStore::change(const wire::Address& a, std::int32_t v) {

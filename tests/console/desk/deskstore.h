@@ -11,6 +11,7 @@ class DeskStore : public ConsoleStore {
 public:
     DeskStore();
 
+    bool has(const wire::Address& a) const override;
     std::int32_t value(const wire::Address& a) const override;
     void change(const wire::Address& a, std::int32_t v) override;
     void hold(const wire::Address& a, std::int32_t v) override;

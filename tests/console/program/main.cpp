@@ -4,6 +4,7 @@
 
 #include <QtEndian>
 
+#include <cerrno>
 #include <csignal>
 #include <cstdio>
 #include <cstring>
@@ -11,6 +12,7 @@
 
 #include <poll.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <sys/un.h>
 #include <unistd.h>
 
@@ -28,11 +30,20 @@ bool writeAll(int fd, const QByteArray& data) {
     return true;
 }
 
+// Whatever else stands there belongs to somebody.
+void removeSocket(const char* path) {
+    struct stat there;
+    if (::lstat(path, &there) == 0 && S_ISSOCK(there.st_mode)) ::unlink(path);
+}
+
 int listenOn(const char* path) {
     sockaddr_un address{.sun_family = AF_UNIX};
-    if (std::strlen(path) >= sizeof address.sun_path) return -1;
+    if (std::strlen(path) >= sizeof address.sun_path) {
+        errno = ENAMETOOLONG;
+        return -1;
+    }
     std::strcpy(address.sun_path, path);
-    ::unlink(path);
+    removeSocket(path);
     const int fd = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
     if (::bind(fd, reinterpret_cast<const sockaddr*>(&address), sizeof address) || ::listen(fd, 1)) return -1;
     return fd;
@@ -123,7 +134,9 @@ int main(int argc, char** argv) {
     }
     const int listener = listenOn(argv[1]);
     if (listener < 0) {
-        std::fprintf(stderr, "simconsole: can't listen on %s: %s\n", argv[1], std::strerror(errno));
+        const char* const reason =
+            errno == EADDRINUSE ? "there is a file or folder of that name already" : std::strerror(errno);
+        std::fprintf(stderr, "simconsole: can't listen on %s: %s\n", argv[1], reason);
         return 1;
     }
     Editor editor;
@@ -142,5 +155,5 @@ int main(int argc, char** argv) {
             editor.connect(-1);
         files[2].fd = editor.fd();
     }
-    ::unlink(argv[1]);
+    removeSocket(argv[1]);
 }

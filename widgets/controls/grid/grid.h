@@ -76,6 +76,8 @@ public:
     // What a channel holds, or the channel that an appended address holds; -1 when there is none.
     int getValue(int index, bool ignoreThreshold) const;
 
+    bool isSet(QPoint place) const; // a cell, given as (column, row)
+
     void clearRow(int row);
     // For a receiver of aboutToChangeValue(): the change is not made.
     void setChangeOperationCancelled(bool cancelled) { m_cancelled = cancelled; }
@@ -193,7 +195,6 @@ private:
     int read(const Address& address) const;
     Result write(const Address& address, int value);
     bool isSet(Cell cell, const Address& address, int value) const;
-    bool isSet(QPoint place) const;
     std::optional<Change> toggled(Cell cell) const;
     void copyCell(QPoint place, QDataStream* stream) const;
     std::optional<Change> agreed(QPoint place);

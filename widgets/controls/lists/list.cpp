@@ -426,16 +426,6 @@ void CListWidge::doubleClickedSlot(CListWidgeItem* row, const QPoint& point, int
     clicked(row, point, column, true);
 }
 
-// As a double click on the first cell behind the number.
-void CListWidge::editTitle(int row) {
-    for (int column = 1; column < m_model->columnCount(); ++column) {
-        if (isColumnHidden(column) || columnWidth(column) == 0) continue;
-        scrollTo(m_model->index(row, column));
-        const QRect cell = visualRect(m_model->index(row, column));
-        return doubleClickedSlot(itemAt(row), viewport()->mapToGlobal(cell.center()), column);
-    }
-}
-
 void CListWidge::clicked(CListWidgeItem* row, const QPoint& point, int column, bool twice) {
     const auto held = ref(row).lock();
     if (column < 0 || !held) return;
@@ -452,7 +442,7 @@ void CListWidge::clicked(CListWidgeItem* row, const QPoint& point, int column, b
 void CListWidge::keyPressEvent(QKeyEvent* event) {
     if (isEditing()) return; // what the field leaves over, as Shift, isn't for the rows
     const bool plain = !(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier));
-    if (event->matches(QKeySequence::Copy)) return copySelection();
+    if (event->matches(QKeySequence::Copy) || event->matches(QKeySequence::Cut)) return copySelection();
     if (event->matches(QKeySequence::Paste)) return paste();
     switch (event->key()) {
     case Qt::Key_Space:
@@ -485,6 +475,7 @@ void CListWidge::keyPressEvent(QKeyEvent* event) {
 }
 
 bool CListWidge::focusNextPrevChild(bool next) {
+    if (isEditing()) return editNext(next), true;
     if (!next || !m_other || !m_other->isVisible()) return QTreeView::focusNextPrevChild(next);
     m_other->setFocus(Qt::TabFocusReason);
     return true;

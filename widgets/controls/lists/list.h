@@ -257,7 +257,16 @@ private:
     bool confirmStore(const RowRefs& rows, bool ofMix);
     void followEntries();
     void followEdited();
+    // A cell with a text, in the list that shows it.
+    struct TextCell {
+        CListWidge* list;
+        int column;
+    };
+    std::vector<TextCell> textCells(const CListWidgeItem& row) const;
+    void editCell(int row, const TextCell& cell);
     void editTitle(int row);
+    void editNext(bool forwards);
+    bool takeEdit();
     void showChanged(CListWidgeItem& row);
     void forEach(const RowRefs& rows, const QString& progress, const RowCommand& command);
     void clicked(CListWidgeItem* row, const QPoint& point, int column, bool twice);
@@ -279,7 +288,7 @@ private:
         CListWidgeItem::enum_DragInsertReplace how = CListWidgeItem::NoMark;
     };
     void dragSelection();
-    void copySelection() const;
+    void copySelection();
     void paste();
     void moveSelection(int way);
     static CListWidge* listOf(const ListDrag& drag);

@@ -57,7 +57,13 @@ void CListWidge::dragSelection() {
 
 // With the keys
 
-void CListWidge::copySelection() const {
+// The entries' records as they are now: they can be pasted when the entries, or even the list, are gone.
+// CLEAR is what removes entries, so cutting leaves them, too.
+void CListWidge::copySelection() {
+    for (CListWidgeItem* row : selectedItems())
+        if (!row->dragEnabled() || !isDropEnabled({row}))
+            return UserDialogs::current().fail(this, tr("Error"),
+                                               tr("(%1) Can't be copied").arg(row->getLibIndex()));
     Qt::DropAction action;
     if (auto data = dragData(action)) QGuiApplication::clipboard()->setMimeData(data.release());
 }
@@ -67,7 +73,7 @@ void CListWidge::paste() {
     const auto drag = data ? ListDrag::decoded(data->data(ListDrag::format(m_contentType))) : std::nullopt;
     triggerUpdate();
     const Rows selected = selectedItems();
-    if (!drag || selected.empty() || !mayLeaveItsList(*drag)) return;
+    if (!drag || selected.empty()) return;
     const QPointer<CListWidge> alive(this);
     replace(recordsFrom(*drag, position(selected.front())));
     if (alive) Q_EMIT selectionChanged();

@@ -64,28 +64,82 @@ void CListWidge::doEditBox(CListWidgeItem* row, int realColumn, const QString& t
     m_editor->focusIn();
 }
 
-void CListWidge::editDoneUpd() {
-    if (!isEditing() || !m_editor || m_editor->isHidden()) return;
+std::vector<CListWidge::TextCell> CListWidge::textCells(const CListWidgeItem& row) const {
+    std::vector<TextCell> cells;
+    for (CListWidge* list : s_lists) {
+        if (list->m_lead != m_lead) continue;
+        for (int column = 0; column < m_model->columnCount(); ++column)
+            if (list->columnWidth(column) > 0 && row.takesText(list->getRealColumn(column, 0)))
+                cells.push_back({list, column});
+    }
+    return cells;
+}
+
+// As a double click.
+void CListWidge::editCell(int row, const TextCell& cell) {
+    const QModelIndex at = m_model->index(row, cell.column);
+    cell.list->scrollTo(at);
+    const QPoint middle = cell.list->visualRect(at).center();
+    cell.list->doubleClickedSlot(itemAt(row), cell.list->viewport()->mapToGlobal(middle), cell.column);
+}
+
+void CListWidge::editTitle(int row) {
+    if (const auto cells = textCells(*itemAt(row)); !cells.empty()) editCell(row, cells.front());
+}
+
+// Tab leads through the texts of a row, and then to those of the next one that can be changed. Behind the
+// last of all, the list has the keys.
+void CListWidge::editNext(bool forwards) {
+    const auto row = m_edited.lock();
+    const bool titlesStore = m_titlesStore;
+    const QPointer<CListWidge> alive(this);
+    if (!takeEdit() || !alive || !row) return;
+    const auto cells = textCells(*row);
+    const auto edited = std::ranges::find_if(cells, [this](const TextCell& cell) {
+        return cell.list == this && getRealColumn(cell.column, 0) == m_editedColumn;
+    });
+    if (edited == cells.end()) return;
+    const int way = forwards ? 1 : -1, count = int(cells.size());
+    int at = position(row.get()), cell = int(edited - cells.begin()) + way;
+    const bool staysInRow = cell >= 0 && cell < count;
+    if (!staysInRow) {
+        const auto mayChange = [](const CListWidgeItem& row) {
+            return row.isValid() && !row.isReadOnly() && !row.isProtected();
+        };
+        do at += way;
+        while (itemAt(at) && !mayChange(*itemAt(at)));
+        if (!itemAt(at)) return;
+        selectItem(itemAt(at));
+        cell = forwards ? 0 : count - 1;
+    }
+    editCell(at, cells[cell]);
+    cells[cell].list->m_titlesStore = titlesStore && staysInRow;
+}
+
+void CListWidge::editDoneUpd() { takeEdit(); }
+
+// False when there was none, or what was typed has no place any more.
+bool CListWidge::takeEdit() {
+    if (!isEditing() || !m_editor || m_editor->isHidden()) return false;
     setEditing(false);
     const QString text = m_editor->text();
     // Also while another window is in front: the focus must not fall to whatever comes next.
     if (window()->focusWidget() == m_editor) setFocus();
     m_editor->hide();
-    const bool isChanged = text != m_textBefore;
-    if (isChanged && m_contentsBefore.isOverwritten()) {
-        UserDialogs::current().fail(this, tr("Error"), tr(kEntryIsAnother));
-    } else if (const auto row = m_edited.lock()) {
-        if (isChanged) {
-            if (!m_titlesStore) m_lead->goClearAllUndo(true);
-            const QPointer<CListWidge> alive(this);
-            row->setColumnText(m_editedColumn, text);
-            if (!alive) return;
-        }
-        repaintItem(row.get());
+    const QPointer<CListWidge> alive(this);
+    const bool isChanged = text != m_textBefore,
+               isOverwritten = isChanged && m_contentsBefore.isOverwritten();
+    const auto row = isOverwritten ? nullptr : m_edited.lock();
+    if (row && isChanged) {
+        if (!m_titlesStore) m_lead->goClearAllUndo(true);
+        row->setColumnText(m_editedColumn, text);
     } else if (isChanged) {
-        UserDialogs::current().fail(this, tr("Error"), tr(kEntryIsGone));
+        UserDialogs::current().fail(this, tr("Error"), tr(isOverwritten ? kEntryIsAnother : kEntryIsGone));
     }
+    if (!alive) return false;
+    if (row) repaintItem(row.get());
     Q_EMIT m_lead->selectionChanged();
+    return alive && row;
 }
 
 void CListWidge::editDoneCan() {

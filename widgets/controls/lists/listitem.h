@@ -57,6 +57,7 @@ public:
     virtual bool columnHasText(int realColumn, int selected) const = 0;
     virtual QString columnText(int realColumn, bool forEditing) const = 0;
     virtual QPixmap columnPixmap(int realColumn, int selected) const = 0; // of a cell without text
+    virtual bool takesText(int /*realColumn*/) const { return false; }    // a double click there edits it
     virtual void setColumnText(int realColumn, const QString& text) = 0;
     virtual void setColumnValue(int realColumn, int value, int extra) = 0;
 

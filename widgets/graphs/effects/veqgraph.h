@@ -5,6 +5,8 @@
 
 #include <QLabel>
 
+// -- an interface for others: nothing in this program uses what follows --
+
 // The response of the effect equalizer with six bands: a curve for each, one for all, and a marker for each
 // that drags its frequency and gain. Its address names an effect; its picture is the ground.
 class CVEQGraph : public QLabel, public MemoryControl {
@@ -28,7 +30,6 @@ public Q_SLOTS:
     // The picture of the markers: twelve cells, the last six of which are for the bands while they are held.
     void setPointerImgFilename(const QString& name);
 
-    // -- an interface for others: nothing in this program calls these --
     void ZoomIn();
     void ZoomOut();
     void ShiftUp();
