@@ -13,7 +13,11 @@ inline void drag(QMdiSubWindow& frame, QPoint from, QPoint by) {
     };
     tell(QEvent::MouseMove, start, Qt::NoButton, Qt::NoButton);
     tell(QEvent::MouseButtonPress, start, Qt::LeftButton, Qt::LeftButton);
-    tell(QEvent::MouseMove, start + by, Qt::NoButton, Qt::LeftButton);
+    // The window may answer on the way.
+    for (const int half : {1, 2}) {
+        tell(QEvent::MouseMove, start + by * half / 2, Qt::NoButton, Qt::LeftButton);
+        QCoreApplication::sendPostedEvents();
+    }
     tell(QEvent::MouseButtonRelease, start + by, Qt::LeftButton, Qt::NoButton);
 }
 
