@@ -7,8 +7,8 @@
 #include "widgets/controls/labeldisplay.h"
 
 #include <QContextMenuEvent>
-#include <QMdiSubWindow>
 #include <QScrollArea>
+#include <QScrollBar>
 #include <QStyle>
 
 Strip::Strip(const forms::Form& form, QWidget* parent, int number)
@@ -45,8 +45,13 @@ StripWindow::StripWindow(AddOn& addOn, const Strips& strips)
     group->setFixedSize(right, height);
     area->setFrameShape(QFrame::NoFrame);
     area->setWidget(group);
-    setMaximumSize(right, height);
-    resize(right, height);
+    // Names, faders and ON keys stand at the foot, which stays in view.
+    QScrollBar* const bar = area->verticalScrollBar();
+    connect(bar, &QScrollBar::rangeChanged, this, [bar, before = 0](int, int most) mutable {
+        bar->setValue(bar->value() + most - std::exchange(before, most));
+    });
+    limitSize(group->size());
+    resize(group->size());
 }
 
 void StripWindow::memoryAttached(IMemAPI& api) {
@@ -77,7 +82,8 @@ void StripWindow::setLayerMask(unsigned mask) {
     int height = 0;
     for (Strip* strip : row) height = arrangeLayers(*strip);
     group->setFixedHeight(height);
-    fitHeight();
+    limitSize({width(), height});
+    resize(width(), maximumHeight());
     setUpdatesEnabled(true);
 }
 
@@ -104,26 +110,16 @@ int StripWindow::arrangeLayers(Strip& strip) const {
     return top;
 }
 
-// The frame in the workspace took its limits from the window when it was made.
-void StripWindow::fitHeight() {
-    // A bar for scrolling mustn't hide the names at the foot.
-    const int height = group->height() + (isNarrow() ? style()->pixelMetric(QStyle::PM_ScrollBarExtent) : 0);
-    auto* frame = qobject_cast<QMdiSubWindow*>(parentWidget());
-    const int borders = frame ? frame->height() - this->height() : 0;
-    setMaximumHeight(height);
-    resize(width(), height);
-    if (!frame) return;
-    frame->setMaximumHeight(height + borders);
-    frame->resize(frame->width(), height + borders);
-    // The faders stand at the foot.
-    const int beyond = frame->geometry().bottom() + 1 - frame->parentWidget()->height();
-    frame->move(frame->x(), frame->y() - std::clamp(beyond, 0, std::max(frame->y(), 0)));
+// A bar for scrolling takes room of its own, and none from the strips.
+void StripWindow::limitSize(const QSize& now) {
+    const int bar = style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+    const bool isNarrow = now.width() < group->width(), isLow = now.height() < group->height();
+    setMaximumSize(group->size() + QSize(isLow ? bar : 0, isNarrow ? bar : 0));
 }
 
 void StripWindow::resizeEvent(QResizeEvent* event) {
     EditorWindow::resizeEvent(event);
-    const bool wasNarrow = event->oldSize().isValid() && event->oldSize().width() < group->width();
-    if (isNarrow() != wasNarrow) fitHeight();
+    limitSize(size());
     area->setGeometry(rect()); // a layout would miss the new height in a window that is just being shown
 }
 
@@ -136,7 +132,10 @@ Result StripWindow::getPrivateData(QVariant* data) { return give(data, shown); }
 
 Result StripWindow::setPrivateData(const QVariant& data) {
     if (!data.isValid()) return E_FAIL;
-    postToGui(this, [this, mask = data.toUInt()] { setLayerMask(mask); });
+    const auto apply = [this, mask = data.toUInt()] {
+        if (mask != shown) setLayerMask(mask);
+    };
+    onGuiThread() ? apply() : postToGui(this, apply);
     return S_OK;
 }
 

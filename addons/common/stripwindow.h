@@ -78,8 +78,7 @@ protected:
 
 private:
     int arrangeLayers(Strip& strip) const; // returns its height
-    void fitHeight();
-    bool isNarrow() const { return width() < group->width(); }
+    void limitSize(const QSize& now);
 
     const Strips& info;
     std::vector<Strip*> row;

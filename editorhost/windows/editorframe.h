@@ -1,64 +1,65 @@
 #pragma once
 
-#include <QMdiSubWindow>
+#include "editorhost/windows/placement.h"
 
-#include <functional>
-#include <optional>
+#include <QMdiSubWindow>
 
 // The frame around an editor window in the workspace. Both are shown, hidden and closed together, whichever
 // of them is asked; a window that is kept when closed stays in its frame.
 //
-// A maximised window fills the room beside those that stay on top. It is a place like any other: the window
-// has a frame, and others open beside or over it.
+// The frame knows what its user wants of the window, and leaves to others where it stands. It treats the
+// window as a desktop does: it keeps to the window's smallest and largest size, and takes a new size that the
+// window gives itself for its user's wish.
 class EditorFrame : public QMdiSubWindow {
     Q_OBJECT
 
 public:
-    using Room = std::function<QRect()>;
-    EditorFrame(QWidget& window, QMdiArea& workspace, Qt::WindowFlags flags, Room room);
+    EditorFrame(QWidget& window, QMdiArea& workspace, Qt::WindowFlags flags);
 
-    // The frame's position and the window's own size, as projects keep them; of a minimised window, those
-    // that it will have again. A maximised one has the whole workspace.
+    const Wish& wish() const { return wished; }
+    void setWish(const Wish& wish) { wished = wish; }
+    // A window that is as large as it gets remains so, whatever it shows.
+    QSize wishFor(const QSize& size) const;
+
+    // As projects keep places: the frame's position and the window's own size.
+    QRect savedPlace() const;
+    QRect fromSaved(const QRect& place) const;
+
     QRect place() const;
-    void setPlace(const QRect& place);
-    bool standsAsSaved() const { return pos() == saved; }
+    void stand(const QRect& place);
+    SizeLimits limits() const;
 
-    // Where the next window of this kind opens.
-    struct Reopening {
-        QRect normal; // as high as it can be when this one is, however high that is then
-        bool maximised;
-    };
-    Reopening reopening() const;
-    void reopen(const Reopening& last);
-
-    bool fillsRoom() const;
-    // Whether the frame could fill more of the room: some windows are as large as they get.
-    bool mayFillRoom() const { return fillsRoom() || filling().size() != size(); }
-    void fillRoom();
-    void leaveRoom();
-
+    bool isNormal() const { return !isMinimized() && !isShaded(); }
     bool staysOnTop() const { return windowFlags() & Qt::WindowStaysOnTopHint; }
-    bool hasFixedWidth() const { return minimumWidth() == maximumWidth(); }
+    // A maximised window fills the room beside those that stay on top. It is a place like any other: the
+    // window has a frame, and others open beside or over it. One with a largest size just gets that.
+    bool mayBeLarger() const;
+    int contentWidth() const;
 
     // Leaves the window without a parent and ends the frame.
     void releaseWindow();
 
+Q_SIGNALS:
+    void placeWanted();   // by the user, who has changed his wish or shows the window again
+    void limitsChanged(); // by the window
+    void letGo();         // by a hand that may have moved it
+
 protected:
+    bool event(QEvent* event) override;
     void changeEvent(QEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
-    void moveEvent(QMoveEvent* event) override;
-    void resizeEvent(QResizeEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    bool isNormal() const { return !isMinimized() && !isShaded(); }
-    QRect wholeWorkspace() const;
-    QRect filling() const;
-    void remember();
+    QPoint scrolled() const;
+    void takeFromHand();
+    void takeSize(const QSize& before, const QSize& now);
 
-    const Room room;
     QSize borders;
-    std::optional<QPoint> saved;
-    QRect normalPlace;
-    QRect filled; // with the frame
+    int firstWidth;
+    Wish wished;
+    struct {
+        QRect place;
+        Wish wish;
+    } atGrasp; // when a hand took hold of the frame
 };

@@ -21,7 +21,7 @@ namespace {
 constexpr char kProduct[] = "TALVO V2";
 constexpr int kHandleQuota = 5000;
 constexpr int kHandlesOfWindow = 1000;
-constexpr int kNarrowest = 330; // of a tiled window: six channel strips
+constexpr int kNarrowest = 280; // of a tiled window: five channel strips
 
 class CountScope {
 public:
@@ -94,8 +94,11 @@ QWidget* EditorWindows::open(TAddOnDescriptor& addOn, int index, const OpenReque
     }
     if (request.page && window->parentWidget() != request.page) adopt(window, request.page, {}, request.show);
     maker.initializeEditor(window, entry->initId ? entry->initId : index);
+    // What it shows tells how large it gets.
+    if (auto* data = dynamic_cast<IPersistPrivateData*>(window.data()); data && request.privateData.isValid())
+        data->setPrivateData(request.privateData);
     if (!window || modal) return window;
-    if (EditorFrame* frame = frameOf(window)) place(*frame, key, request.place);
+    if (EditorFrame* frame = frameOf(window)) place(*frame, key, request);
     if (request.show) show(*window);
     return window;
 }
@@ -133,8 +136,16 @@ void EditorWindows::putIntoWorkspace(QWidget& window, quint16 flags) {
         frameFlags |= Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowSystemMenuHint |
                       Qt::WindowMinimizeButtonHint | Qt::WindowCloseButtonHint;
     if (has(flags, TEditorMenuEntry::StaysOnTop)) frameFlags |= Qt::WindowStaysOnTopHint;
-    const auto* frame =
-        new EditorFrame(window, *area, frameFlags, [this] { return roomIn(area->viewport()->rect()); });
+    auto* const frame = new EditorFrame(window, *area, frameFlags);
+    connect(frame, &EditorFrame::placeWanted, this, [this, frame] {
+        stand(*frame);
+        scrollHome();
+    });
+    connect(frame, &EditorFrame::limitsChanged, this, [this, frame] { follow(*frame); });
+    connect(frame, &EditorFrame::letGo, this, [this, frame] {
+        follow(*frame);
+        fillRoomAgain();
+    });
     // Being in front is part of its state, too.
     connect(frame, &QMdiSubWindow::windowStateChanged, this, &EditorWindows::leaveMinimised,
             Qt::QueuedConnection);
@@ -148,59 +159,113 @@ void EditorWindows::closeOtherEntries(IGenericEditorPluginInterface& maker, int 
     }
 }
 
-const EditorFrame::Reopening* EditorWindows::lastPlaceOf(const EditorKey& key) const {
-    const auto place = lastPlaces.constFind(key.text());
-    const bool taken = std::ranges::any_of(
-        windows, [&](const OpenWindow& each) { return each.key == key && !isHidden(each.window); });
-    return place == lastPlaces.constEnd() || taken ? nullptr : &*place;
-}
+// ---- Where windows stand
 
-void EditorWindows::place(EditorFrame& frame, const EditorKey& key, const QRect* saved) {
+void EditorWindows::place(EditorFrame& frame, const EditorKey& key, const OpenRequest& request) {
     if (frame.isMinimized()) frame.showNormal();
-    if (!frame.isHidden()) return moveIntoView(frame, frame.pos());
-    const EditorFrame::Reopening* const last = saved ? nullptr : lastPlaceOf(key);
-    if (saved) frame.setPlace(*saved);
-    if (last) frame.reopen(*last);
-    if (saved && hasRoomAsSaved(frame)) return;
-    moveIntoView(frame, saved || last ? std::optional(frame.pos()) : std::nullopt);
+    if (!frame.isHidden()) return bringIntoView(frame);
+    frame.setWish(wishOf(frame, key, request));
+    stand(frame);
+    scrollHome();
 }
 
-// Part of it may lie beneath a window on top, where the user had them both.
-bool EditorWindows::hasRoomAsSaved(const EditorFrame& frame) const {
-    return viewFor(frame).contains(frame.geometry()) && std::ranges::all_of(frames(), [](const auto* other) {
-               return !other->staysOnTop() || other->standsAsSaved();
-           });
+Wish EditorWindows::wishOf(const EditorFrame& frame, const EditorKey& key, const OpenRequest& request) const {
+    // Older projects know a maximised window by its size.
+    const QRect saved = request.place ? frame.fromSaved(*request.place) : QRect();
+    const bool fillsAll = saved == area->viewport()->rect();
+    if (request.place && !fillsAll) return {saved, request.maximised};
+    const bool isTaken = std::ranges::any_of(
+        windows, [&](const OpenWindow& each) { return each.key == key && !isHidden(each.window); });
+    if (const auto last = lastWishes.constFind(key.text());
+        !request.place && !isTaken && last != lastWishes.constEnd())
+        return *last;
+    const QRect view = viewFor(frame);
+    const QSize size = frame.limits().fit(frame.size().boundedTo(roomBeside(onTop(), view).size()));
+    return {{placeFor(size, view, othersThan(&frame)), frame.wish().place.size()}, fillsAll};
+}
+
+void EditorWindows::bringIntoView(EditorFrame& frame) {
+    const QRect now = frame.place();
+    const QPoint scrolled = now.topLeft() - frame.pos();
+    const auto goesTo = [&](const QRect& view) {
+        return placeFor(now.size(), view, othersThan(&frame), now.topLeft());
+    };
+    if (goesTo(area->viewport()->rect().translated(scrolled)) == now.topLeft()) return;
+    Wish wish = frame.wish();
+    if (!wish.maximised) wish.place.moveTopLeft(goesTo(viewFor(frame)));
+    frame.setWish(wish);
+    stand(frame);
+    scrollHome();
+}
+
+void EditorWindows::stand(EditorFrame& frame) {
+    if (frame.isNormal()) frame.stand(standing(frame.wish(), frame.limits(), viewFor(frame), onTop(&frame)));
+}
+
+void EditorWindows::fillRoomAgain() {
+    for (EditorFrame* frame : frames())
+        if (frame->wish().maximised) stand(*frame);
+}
+
+void EditorWindows::follow(EditorFrame& frame) {
+    if (!frame.isNormal()) return;
+    const QRect view = viewFor(frame), now = frame.place();
+    const SizeLimits limits = frame.limits();
+    QRect place = standing(frame.wish(), limits, view, onTop(&frame));
+    const QPoint wished = frame.wish().place.topLeft();
+    if (!frame.wish().maximised && place.topLeft() != now.topLeft() && place.topLeft() != wished) {
+        place = {now.topLeft(), limits.fit(frame.wish().place.size()).boundedTo(view.size())};
+        // A bar for scrolling takes room, but not from the names at a window's foot.
+        if (viewOf({}).contains(now)) place.setBottom(std::min(place.bottom(), view.bottom()));
+        place.setSize(limits.fit(place.size()));
+    }
+    frame.stand(place);
+}
+
+void EditorWindows::followView() {
+    followsSoon = false;
+    if (!area) return;
+    const auto covers = [](const std::vector<StandingWindow>& top, const EditorFrame* frame) {
+        return std::ranges::any_of(top,
+                                   [&](const auto& each) { return each.place.intersects(frame->place()); });
+    };
+    const std::vector<StandingWindow> before = onTop();
+    for (EditorFrame* frame : frames())
+        if (frame->staysOnTop()) stand(*frame);
+    const std::vector<StandingWindow> after = onTop();
+    for (EditorFrame* frame : frames()) {
+        if (frame->staysOnTop()) continue;
+        // One on top that had to move covers nothing that it didn't before.
+        covers(after, frame) && !covers(before, frame) ? stand(*frame) : follow(*frame);
+    }
+}
+
+// So that one sees what has been opened or put somewhere. Whatever stands beyond keeps its place.
+void EditorWindows::scrollHome() {
+    area->horizontalScrollBar()->setValue(0);
+    area->verticalScrollBar()->setValue(0);
+}
+
+std::vector<StandingWindow> EditorWindows::othersThan(const EditorFrame* frame) const {
+    std::vector<StandingWindow> others;
+    for (const EditorFrame* each : frames()) {
+        const QRect place = each->place();
+        const bool isMoved = each->isNormal() && place.topLeft() != each->wish().place.topLeft();
+        if (each != frame) others.push_back({place, each->staysOnTop(), isMoved});
+    }
+    return others;
+}
+
+std::vector<StandingWindow> EditorWindows::onTop(const EditorFrame* butNot) const {
+    std::vector<StandingWindow> windows = othersThan(butNot);
+    std::erase_if(windows, [](const StandingWindow& each) { return !each.onTop; });
+    return windows;
 }
 
 QRect EditorWindows::viewFor(const EditorFrame& frame) const {
-    return area->viewport()->rect() & viewOf(frame.size());
-}
-
-void EditorWindows::moveIntoView(EditorFrame& frame, std::optional<QPoint> wanted) {
-    if (frame.fillsRoom()) return;
-    std::vector<StandingWindow> others;
-    for (const EditorFrame* other : frames())
-        if (other != &frame) others.push_back({other->geometry(), other->staysOnTop()});
-    frame.move(placeFor(frame.size(), viewFor(frame), others, wanted));
-}
-
-void EditorWindows::bringTopIntoView() {
-    const auto isCovered = [this](const EditorFrame* frame) {
-        return std::ranges::any_of(frames(), [&](const EditorFrame* other) {
-            return other != frame && other->staysOnTop() && other->geometry().intersects(frame->geometry());
-        });
-    };
-    std::vector<EditorFrame*> top, free;
-    for (EditorFrame* frame : frames()) {
-        if (frame->isMinimized()) continue;
-        if (frame->staysOnTop())
-            top.push_back(frame);
-        else if (!isCovered(frame))
-            free.push_back(frame);
-    }
-    for (EditorFrame* frame : top) moveIntoView(*frame, frame->pos());
-    for (EditorFrame* frame : free)
-        if (isCovered(frame)) moveIntoView(*frame, frame->pos());
+    const QRect view = viewOf(frame.limits().least);
+    // A bar that another window brings moves none that stays on top.
+    return frame.staysOnTop() ? view : area->viewport()->rect() & view;
 }
 
 QRect EditorWindows::viewOf(const QSize& largest) const {
@@ -216,11 +281,6 @@ void EditorWindows::show(QWidget& window) {
     if (!frame) return;
     frame->show();
     area->setActiveSubWindow(frame);
-}
-
-void EditorWindows::fillRoomAgain() {
-    for (EditorFrame* frame : frames())
-        if (frame->fillsRoom()) frame->fillRoom();
 }
 
 bool EditorWindows::roomForWindow(const QString& caption) {
@@ -259,11 +319,10 @@ bool EditorWindows::isHidden(const QWidget* window) const {
 bool EditorWindows::anyVisible() const { return area && !frames().isEmpty(); }
 
 bool EditorWindows::eventFilter(QObject* watched, QEvent* event) {
-    // Also when scroll bars appear.
-    if (event->type() == QEvent::Resize && area && watched == area->viewport()) {
-        bringTopIntoView();
-        fillRoomAgain();
-    }
+    // Also when scroll bars appear, which a window may do that is still in somebody's hand.
+    if (event->type() == QEvent::Resize && area && watched == area->viewport() &&
+        !std::exchange(followsSoon, true))
+        postToGui(this, [this] { followView(); });
     if (event->type() == QEvent::DeferredDelete) {
         destroy(static_cast<QWidget*>(watched));
         return true;
@@ -272,7 +331,7 @@ bool EditorWindows::eventFilter(QObject* watched, QEvent* event) {
         const auto* window = static_cast<QWidget*>(watched);
         const EditorFrame* frame = frameOf(window);
         for (const OpenWindow& each : windows)
-            if (frame && each.window == window) lastPlaces[each.key.text()] = frame->reopening();
+            if (frame && each.window == window) lastWishes[each.key.text()] = frame->wish();
     }
     return false;
 }
@@ -317,7 +376,6 @@ void EditorWindows::destroyHidden() {
 WindowList EditorWindows::list() const {
     WindowList found;
     if (!area) return found;
-    const QPoint scrolled(area->horizontalScrollBar()->value(), area->verticalScrollBar()->value());
     for (const EditorFrame* frame : frames()) {
         QWidget* window = frame->widget();
         const auto known = std::ranges::find(windows, window, &OpenWindow::window);
@@ -325,7 +383,9 @@ WindowList EditorWindows::list() const {
         IGenericEditorPluginInterface* addOn = nullptr;
         if (known == windows.end() || !face || failed(face->getAddOn(&addOn))) continue;
 
-        SavedWindow saved{known->key, frame->place().translated(scrolled), {}, quint32(frame->windowState())};
+        Qt::WindowStates state = frame->windowState();
+        state.setFlag(Qt::WindowMaximized, frame->wish().maximised);
+        SavedWindow saved{known->key, frame->savedPlace(), {}, quint32(state)};
         if (failed(face->getPrivateData(&saved.privateData)) || !variantstream::hasForm(saved.privateData))
             saved.privateData = {};
         found.push_back(std::move(saved));
@@ -355,12 +415,15 @@ QWidget* EditorWindows::openDefaults() {
 Result EditorWindows::adopt(QWidget* window, QWidget* parent, const QPoint& position, bool show) {
     if (!window || (!parent && !area)) return E_FAIL;
     if (EditorFrame* frame = frameOf(window)) frame->releaseWindow();
-    if (parent)
+    if (parent) {
         window->setParent(parent);
-    else
+        window->move(position);
+    } else {
         putIntoWorkspace(*window, 0);
-    QWidget* moved = parent ? window : window->parentWidget();
-    moved->move(position);
+        EditorFrame& frame = *frameOf(window);
+        frame.setWish({{position, frame.wish().place.size()}});
+        stand(frame);
+    }
     if (show) window->show();
     return S_OK;
 }
@@ -376,43 +439,38 @@ void EditorWindows::closeAll() {
 
 std::vector<EditorFrame*> EditorWindows::arrangeable() const {
     std::vector<EditorFrame*> found;
-    for (EditorFrame* frame : frames()) {
-        if (frame->staysOnTop() || frame->isMinimized()) continue;
-        frame->leaveRoom();
-        found.push_back(frame);
-    }
+    for (EditorFrame* frame : frames())
+        if (!frame->staysOnTop() && !frame->isMinimized()) found.push_back(frame);
     return found;
-}
-
-QRect EditorWindows::roomIn(const QRect& view) const {
-    std::vector<StandingWindow> onTop;
-    for (const EditorFrame* frame : frames())
-        if (frame->staysOnTop()) onTop.push_back({frame->geometry(), true});
-    return roomBeside(onTop, view);
 }
 
 void EditorWindows::tile() {
     const std::vector<EditorFrame*> open = arrangeable();
     QSize largest;
-    for (const EditorFrame* frame : open) largest = largest.expandedTo(frame->minimumSize());
-    const QRect room = roomIn(viewOf(largest));
-    // Windows that can be narrower share what the others leave; heights stay, as faders stand at the foot.
-    int left = room.width(), sharing = 0;
-    for (const EditorFrame* frame : open) frame->hasFixedWidth() ? left -= frame->width() : ++sharing;
-    std::vector<StandingWindow> placed;
-    for (EditorFrame* frame : open) {
-        if (!frame->hasFixedWidth())
-            frame->resize(std::max(left / sharing, kNarrowest), std::min(frame->height(), room.height()));
-        frame->move(placeFor(frame->size(), room, placed));
-        placed.push_back({frame->geometry()});
+    for (const EditorFrame* frame : open) largest = largest.expandedTo(frame->limits().least);
+    const QRect room = roomBeside(onTop(), viewOf(largest));
+    std::vector<Tile> tiles;
+    for (const EditorFrame* frame : open) {
+        const SizeLimits limits = frame->limits();
+        const QSize size =
+            limits.fit({frame->contentWidth(), std::min(frame->wish().place.height(), room.height())});
+        tiles.push_back({size, std::min(size.width(), std::max(limits.least.width(), kNarrowest))});
     }
+    const std::vector<QRect> places = tiled(tiles, room);
+    for (std::size_t i = 0; i < open.size(); ++i) {
+        const QSize size(open[i]->wishFor(places[i].size()).width(), open[i]->wish().place.height());
+        open[i]->setWish({{places[i].topLeft(), size}});
+        open[i]->stand(places[i]);
+    }
+    scrollHome();
 }
 
 void EditorWindows::cascade() {
-    const QRect room = roomIn(area->viewport()->rect());
-    QPoint next = room.topLeft();
+    QPoint next = roomBeside(onTop(), viewOf({})).topLeft();
     for (EditorFrame* frame : arrangeable()) {
-        frame->move(placeFor(frame->size(), room, {}, next));
+        frame->setWish({{next, frame->wish().place.size()}});
+        stand(*frame);
         next += QPoint(kCascadeStep, kCascadeStep);
     }
+    scrollHome();
 }

@@ -25,7 +25,9 @@ struct OpenRequest {
     bool alternative = false;     // the entry's alternative form
     bool handOver = false;        // the caller runs a modal window itself
     const QRect* place = nullptr; // as it was saved
-    QWidget* page = nullptr;      // of another window, in the place of a frame in the workspace
+    bool maximised = false;
+    QVariant privateData;    // as it was saved
+    QWidget* page = nullptr; // of another window, in the place of a frame in the workspace
 };
 
 // Opens the plug-ins' windows in the workspace and knows them by key. GUI thread.
@@ -77,25 +79,27 @@ private:
     void closeOtherEntries(IGenericEditorPluginInterface& maker, int entry, const EditorKey& key);
     // A window that opens goes to its saved place, or to where the last one of the key was; one that is open
     // already comes into view.
-    void place(EditorFrame& frame, const EditorKey& key, const QRect* saved);
-    const EditorFrame::Reopening* lastPlaceOf(const EditorKey& key) const;
-    bool hasRoomAsSaved(const EditorFrame& frame) const;
-    QRect viewFor(const EditorFrame& frame) const;
-    void moveIntoView(EditorFrame& frame, std::optional<QPoint> wanted);
-    // After the view has become smaller. What they would cover now, and didn't before, moves aside.
-    void bringTopIntoView();
-    void show(QWidget& window);
-    // Maximised windows follow the workspace and the windows that stay on top.
+    void place(EditorFrame& frame, const EditorKey& key, const OpenRequest& request);
+    Wish wishOf(const EditorFrame& frame, const EditorKey& key, const OpenRequest& request) const;
+    void bringIntoView(EditorFrame& frame);
+    void stand(EditorFrame& frame);
     void fillRoomAgain();
+    // After the view or a window's limits have changed. Nothing moves, unless to where its user wants it.
+    void followView();
+    void follow(EditorFrame& frame);
+    void scrollHome();
+    void show(QWidget& window);
     bool roomForWindow(const QString& caption);
 
     EditorFrame* frameOf(const QWidget* window) const;
     QList<EditorFrame*> frames() const; // the open ones in stacking order
     std::vector<EditorFrame*> arrangeable() const;
+    std::vector<StandingWindow> othersThan(const EditorFrame* frame) const;
+    std::vector<StandingWindow> onTop(const EditorFrame* butNot = nullptr) const;
     // The part of the workspace that one sees while no window is larger: a larger one brings a bar for
     // scrolling, which mustn't lie over the window's own keys.
     QRect viewOf(const QSize& largest) const;
-    QRect roomIn(const QRect& view) const; // beside the windows that stay on top
+    QRect viewFor(const EditorFrame& frame) const;
     bool isHidden(const QWidget* window) const;
     void forget(QObject* window);
     void leaveMinimised();
@@ -104,6 +108,7 @@ private:
     CompIMPInitialise& editor;
     QPointer<QWorkspace> area;
     std::vector<OpenWindow> windows;
-    QMap<QString, EditorFrame::Reopening> lastPlaces;
+    QMap<QString, Wish> lastWishes;
+    bool followsSoon = false;
     int depth = 0;
 };

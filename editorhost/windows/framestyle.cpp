@@ -33,8 +33,8 @@ void drawClose(QPainter& painter, const QRectF& box) {
 std::array<Button, 4> buttonsOf(const QStyleOptionTitleBar& bar, const EditorFrame* frame) {
     const bool mayMinimise = bar.titleBarFlags & Qt::WindowMinimizeButtonHint;
     const bool mayMaximise =
-        bar.titleBarFlags & Qt::WindowMaximizeButtonHint && (!frame || frame->mayFillRoom());
-    const bool fillsRoom = frame && frame->fillsRoom();
+        bar.titleBarFlags & Qt::WindowMaximizeButtonHint && (!frame || frame->mayBeLarger());
+    const bool fillsRoom = frame && frame->wish().maximised;
     const bool minimised = bar.titleBarState & Qt::WindowMinimized;
     return {
         {{QStyle::SC_TitleBarMinButton, mayMinimise && !minimised, drawMinimise},

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <iterator>
+#include <numeric>
 #include <tuple>
-#include <vector>
 
 namespace {
 
@@ -36,11 +36,34 @@ auto faults(const QRect& place, const QRect& area, std::span<const StandingWindo
     return std::tuple(headHidden, hidden, titlesCovered, covered, place.top(), place.left());
 }
 
+struct Tiling {
+    std::vector<QRect> places;
+    bool isClear = true; // all are whole in the room, and none covers another
+};
+
+// The highest first, as the others fill the gaps.
+Tiling arrange(std::span<const Tile> windows, const QRect& room) {
+    std::vector<std::size_t> order(windows.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::stable_sort(order, std::greater(), [&](auto i) { return windows[i].size.height(); });
+    Tiling tiling{std::vector<QRect>(windows.size())};
+    std::vector<StandingWindow> placed;
+    for (const std::size_t i : order) {
+        const QRect place(placeFor(windows[i].size, room, placed), windows[i].size);
+        tiling.isClear =
+            tiling.isClear && room.contains(place) &&
+            std::ranges::none_of(placed, [&](const auto& other) { return other.place.intersects(place); });
+        tiling.places[i] = place;
+        placed.push_back({place});
+    }
+    return tiling;
+}
+
 } // namespace
 
 QRect roomBeside(std::span<const StandingWindow> windows, const QRect& area) {
     QRect room = area;
-    for (const auto& [place, onTop] : windows) {
+    for (const auto& [place, onTop, isMoved] : windows) {
         if (!place.intersects(room)) continue;
         QRect left = room, right = room, above = room, below = room;
         left.setRight(place.left() - 1);
@@ -67,7 +90,7 @@ QPoint placeFor(const QSize& size, const QRect& area, std::span<const StandingWi
     // titles.
     std::vector<int> lefts{area.left(), area.right() + 1 - size.width()};
     std::vector<int> tops{area.top(), area.bottom() + 1 - size.height()};
-    for (const auto& [place, onTop] : others) {
+    for (const auto& [place, onTop, isMoved] : others) {
         for (const int left : {place.right() + 1, place.left() - size.width(), place.left() + kCascadeStep})
             lefts.push_back(left);
         for (const int top : {place.bottom() + 1, place.top() - size.height(), place.top() + kCascadeStep})
@@ -77,4 +100,33 @@ QPoint placeFor(const QSize& size, const QRect& area, std::span<const StandingWi
     for (const int left : lefts)
         for (const int top : tops) least = std::min(least, faults({{left, top}, size}, area, others));
     return {std::get<5>(least), std::get<4>(least)};
+}
+
+QRect standing(const Wish& wish, const SizeLimits& limits, const QRect& view,
+               std::span<const StandingWindow> onTop) {
+    const QRect room = roomBeside(onTop, view);
+    if (wish.maximised) return {room.topLeft(), limits.fit(room.size())};
+    // It may lie beneath one on top, where the user had them both.
+    const QRect wished(wish.place.topLeft(), limits.fit(wish.place.size()));
+    if (view.contains(wished) && std::ranges::none_of(onTop, &StandingWindow::isMoved)) return wished;
+    const QSize size = limits.fit(wished.size().boundedTo(room.size()));
+    return {placeFor(size, view, onTop, wished.topLeft()), size};
+}
+
+std::vector<QRect> tiled(std::vector<Tile> windows, const QRect& room) {
+    for (Tile& window : windows) {
+        if (arrange(windows, room).isClear) break;
+        int width = window.narrowest, tooWide = window.size.width();
+        const auto fits = [&](int width) {
+            window.size.setWidth(width);
+            return arrange(windows, room).isClear;
+        };
+        if (!fits(width)) continue;
+        while (tooWide - width > 1) {
+            const int middle = std::midpoint(width, tooWide);
+            (fits(middle) ? width : tooWide) = middle;
+        }
+        window.size.setWidth(width);
+    }
+    return arrange(windows, room).places;
 }

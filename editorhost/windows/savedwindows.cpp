@@ -142,8 +142,12 @@ void SavedWindows::openWindow(const SavedWindow& saved) {
     QWorkspace& area = *windows.workspace();
     const QPointer<QMdiSubWindow> inFront = area.currentSubWindow();
     const int entry = entryOfWindow(*addOn->plugin, saved.key.windowId);
-    QWidget* window = windows.open(*addOn, entry, {.alternative = true, .place = &saved.place});
-    if (auto* data = dynamic_cast<IPersistPrivateData*>(window)) data->setPrivateData(saved.privateData);
+    const bool isMaximised = saved.state & Qt::WindowMaximized;
+    windows.open(*addOn, entry,
+                 {.alternative = true,
+                  .place = &saved.place,
+                  .maximised = isMaximised,
+                  .privateData = saved.privateData});
     // A window that somebody has asked for meanwhile stays in front.
     if (inFront && inFront != lastInFront)
         area.setActiveSubWindow(inFront);

@@ -2,6 +2,8 @@
 
 #include "platform/variantstream.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr std::size_t kMostWindows = 1000;
@@ -9,7 +11,12 @@ constexpr int kFarthest = 16384;
 
 // No workspace is larger; a window beyond could never be reached.
 QRect reachable(const QRect& place) {
-    QRect result = place;
+    // The size of a damaged one may be larger than any number.
+    const auto limited = [](const QPoint& corner) {
+        return QPoint(std::clamp(corner.x(), -kFarthest, 2 * kFarthest),
+                      std::clamp(corner.y(), -kFarthest, 2 * kFarthest));
+    };
+    QRect result(limited(place.topLeft()), limited(place.bottomRight()));
     if (result.top() == result.bottom()) result.setHeight(100);
     result.setSize(result.size().expandedTo({1, 1}).boundedTo({kFarthest, kFarthest}));
     const QRect room(0, 0, kFarthest, kFarthest);

@@ -46,3 +46,63 @@ TEST(Placement, RoomIsLeftBesideTheMasterWindow) {
     EXPECT_EQ(roomBeside({&masterAtTheRight, 1}, small), QRect(0, 0, 654, 520));
     EXPECT_EQ(roomBeside({}, small), small);
 }
+
+TEST(Placement, AWindowStandsAsWishedWhereverThereIsRoom) {
+    constexpr QRect home(0, 0, 1920, 1000);
+    constexpr int all = QWIDGETSIZE_MAX;
+    const SizeLimits strips{{8, 28}, {870, 704}}, dialog{{500, 400}, {500, 400}}, table{{400, 300}};
+    const StandingWindow shifted{{1220, 0, 146, 476}, true, true};
+    const struct {
+        const char* what;
+        Wish wish;
+        SizeLimits limits;
+        QRect view;
+        StandingWindow onTop;
+        QRect stands;
+    } cases[] = {
+        {"at home", {{1000, 90, 870, 704}}, strips, home, master, {1000, 90, 870, 704}},
+        {"beneath Master, where its user has put it",
+         {{90, 9, 500, 400}},
+         table,
+         home,
+         master,
+         {90, 9, 500, 400}},
+        {"but not where Master had to move",
+         {{900, 9, 400, 300}},
+         table,
+         laptop,
+         shifted,
+         {820, 9, 400, 300}},
+        {"whole on a laptop", {{1500, 600, 500, 400}}, dialog, laptop, master, {866, 290, 500, 400}},
+        {"no higher than the view", {{300, 90, all, all}}, strips, laptop, master, {300, 0, 870, 690}},
+        {"no wider than there is room", {{0, 0, 1600, 500}}, table, laptop, master, {146, 0, 1220, 500}},
+        {"lower by hand", {{300, 90, all, 300}}, strips, laptop, master, {300, 90, 870, 300}},
+        {"maximised", {{1500, 90, 500, 400}, true}, table, laptop, master, {146, 0, 1220, 690}},
+        {"maximised at home", {{1500, 90, 500, 400}, true}, table, home, master, {146, 0, 1774, 1000}},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(standing(c.wish, c.limits, c.view, {&c.onTop, 1}), c.stands) << c.what;
+}
+
+TEST(Placement, TilesAreNoNarrowerThanTheOthersNeed) {
+    constexpr QRect room(146, 0, 1774, 1000);
+    const Tile strips{{870, 704}, 330}, narrow{{170, 704}, 170}, low{{300, 400}, 300};
+    const struct {
+        const char* what;
+        std::vector<Tile> windows;
+        std::vector<int> widths;
+    } cases[] = {
+        {"all have room", {strips, narrow}, {870, 170}},
+        {"one gives way", {strips, strips, narrow}, {734, 870, 170}},
+        {"small ones stand above each other", {strips, strips, low, low}, {604, 870, 300, 300}},
+        {"both give way", {strips, strips, low, {{800, 704}, 800}}, {330, 344, 300, 800}},
+    };
+    for (const auto& c : cases) {
+        const std::vector<QRect> places = tiled(c.windows, room);
+        for (std::size_t i = 0; i < places.size(); ++i) {
+            EXPECT_EQ(places[i].width(), c.widths[i]) << c.what << ' ' << i;
+            EXPECT_TRUE(room.contains(places[i])) << c.what << ' ' << i;
+            for (std::size_t j = 0; j < i; ++j) EXPECT_FALSE(places[i].intersects(places[j])) << c.what;
+        }
+    }
+}

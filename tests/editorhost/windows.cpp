@@ -4,6 +4,7 @@
 #include "platform/persistentstream.h"
 #include "platform/settings.h"
 #include "platform/variantstream.h"
+#include "tests/byhand.h"
 #include "tests/editorhost/testeditor.h"
 #include "utilities/input.h"
 #include "utilities/userdialogs.h"
@@ -19,6 +20,7 @@
 #include <QMenu>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QScrollBar>
 #include <QTest>
 
 namespace {
@@ -326,8 +328,9 @@ TEST(StrayInput, QuickHandsGetThroughWhatADoubleClickDoesNot) {
 TEST_F(Windows, AKeptWindowReturnsToItsPlace) {
     editor.show();
     QWidget* window = editor.open(Kept);
-    window->parentWidget()->setGeometry(40, 50, 400, 300);
+    putByHand(*static_cast<QMdiSubWindow*>(window->parentWidget()), {40, 50, 400, 300});
     settle();
+    ASSERT_EQ(window->parentWidget()->geometry(), QRect(40, 50, 400, 300));
     const QRect place = placeOf(window);
     // By the frame's button, by the window itself, and by the menu.
     const std::function<void()> closers[] = {
@@ -483,6 +486,22 @@ TEST_F(Windows, DamagedListsChangeNothing) {
     EXPECT_EQ(editor.shown().size(), 1);
 }
 
+TEST(WindowsOfLastSession, CanBeReachedThoughABitHasFlipped) {
+    const std::array edges{30, 40, 349, 279};
+    for (int bit = 0; bit < 4 * 32; ++bit) {
+        std::array<int, 4> damaged = edges;
+        damaged[bit / 32] ^= 1u << bit % 32;
+        QByteArray bytes;
+        PersistentStream out(&bytes, QIODevice::WriteOnly);
+        const QPoint corner(damaged[0], damaged[1]), opposite(damaged[2], damaged[3]);
+        writeWindows(out, {{.place = QRect(corner, opposite)}});
+        PersistentStream in(bytes);
+        const std::optional<WindowList> windows = readWindows(in);
+        ASSERT_TRUE(windows && windows->size() == 1) << bit;
+        EXPECT_TRUE(QRect(0, 0, 16384, 16384).intersects(windows->front().place)) << bit;
+    }
+}
+
 TEST(WindowsOfLastSession, AreOpenAgain) {
     QSettings(userSettings()).clear();
     const QRect place(70, 60, 310, 210);
@@ -522,17 +541,59 @@ TEST_F(Windows, AMaximisedWindowComesBackMaximised) {
     EXPECT_EQ(editor.workspace()->currentSubWindow()->geometry(), editor.workspace()->viewport()->rect());
 }
 
+// Its own place is kept beside, and nothing but its user changes that.
+TEST_F(Windows, AMaximisedWindowGoesBackToItsPlace) {
+    editor.show();
+    const QRect place(150, 20, 310, 210);
+    const auto frame = [&] { return static_cast<QMdiSubWindow*>(editor.open(Single)->parentWidget()); };
+    editor.open(Single, &place);
+    QMdiArea& area = *editor.workspace();
+    const auto drag300 = [&] { drag(*frame(), {100, 12}, {300, 0}); };
+    const std::function<void()> whatHappens[] = {
+        [&] {
+            static_cast<QMdiSubWindow*>(editor.open(Many)->parentWidget())->move(area.width() - 50, 0);
+            area.horizontalScrollBar()->setValue(40);
+        },
+        drag300,
+        [&] { editor.hide(), editor.show(); },
+        [&] { area.resize(area.width() - 90, area.height() - 90); },
+    };
+    for (const auto& happens : whatHappens) {
+        frame()->showMaximized();
+        settle();
+        happens();
+        settle();
+        frame()->showMaximized();
+        settle();
+        EXPECT_EQ(placeOf(frame()->widget()), place) << &happens - whatHappens;
+    }
+}
+
+// Those of before have no word for it.
+TEST_F(Windows, OneAsLargeAsTheWorkspaceIsMaximised) {
+    editor.show();
+    QWidget* const first = editor.open(Many);
+    const QSize view = editor.workspace()->viewport()->size();
+    const QRect all({}, view - (first->parentWidget()->size() - first->size()));
+    auto* const frame = static_cast<QMdiSubWindow*>(editor.open(Single, &all)->parentWidget());
+    EXPECT_EQ(frame->size(), view);
+    frame->showMaximized();
+    EXPECT_EQ(frame->widget()->size(), QSize(300, 200));
+}
+
 TEST_F(Windows, OneThatIsAsLargeAsItGetsStaysWhereItIs) {
     editor.show();
     const QRect place(150, 20, 310, 210);
     QWidget* const window = editor.open(Single, &place);
     auto* const frame = static_cast<QMdiSubWindow*>(window->parentWidget());
-    frame->setMaximumSize(frame->size());
+    window->setMaximumSize(window->size());
+    settle();
     frame->showMaximized();
     EXPECT_EQ(placeOf(window), place);
-    frame->resize(frame->size() / 2);
+    putByHand(*frame, {frame->pos(), frame->size() / 2});
+    EXPECT_LT(window->width(), window->maximumWidth());
     frame->showMaximized();
-    EXPECT_EQ(frame->size(), frame->maximumSize());
+    EXPECT_EQ(placeOf(window), place);
 }
 
 TEST_F(Windows, OneOnTopCoversNothingWhenTheScreenGetsSmaller) {

@@ -1,5 +1,6 @@
 #include "addons/common/windowids.h"
 #include "editorhost/windows/placement.h"
+#include "tests/byhand.h"
 #include "tests/windows/desk.h"
 #include "tests/workspace/wholeeditor.h"
 #include "utilities/layers.h"
@@ -72,9 +73,9 @@ TEST_F(Workspace, AWindowComesBackToWhereItWasBeneathMaster) {
         const QList<QMdiSubWindow*> all = frames();
         return (*std::ranges::find(all, title, &QMdiSubWindow::windowTitle))->geometry();
     };
-    master()->move(large.width() - master()->width(), 0);
-    frameOf(window)->move(large.width() - master()->width() - 500, 60);
-    frameOf(window)->resize(600, window->height());
+    const int left = large.width() - master()->width();
+    drag(*master(), {100, 12}, QPoint(left, 0) - master()->pos());
+    putByHand(*frameOf(window), {left - 500, 60, 600, frameOf(window)->height()});
     settle();
     const QRect before = place();
     ASSERT_TRUE(before.intersects(master()->geometry()));
@@ -109,13 +110,46 @@ TEST_F(Workspace, ANarrowOverviewReopensInFullHeight) {
         QWidget* window = nullptr;
         server().CS_openEditor(CLSID_MixOverview, 1, &window, nullptr, true);
         settle();
-        if (narrowed) frameOf(window)->resize(400, window->height());
+        if (narrowed)
+            drag(*frameOf(window), frameOf(window)->rect().bottomRight() - QPoint(1, 40), {-200, 0});
         settle();
         EXPECT_EQ(window->height(), window->maximumHeight());
         EXPECT_EQ(window->findChild<QScrollArea*>()->verticalScrollBar()->maximum(), 0);
         server().windows.close(window);
         settle();
     }
+}
+
+// On a small screen the names stay in view, and at home everything is as it was.
+TEST_F(Workspace, AnOverviewIsNoHigherThanTheViewAndKeepsItsHeight) {
+    const auto overview = [&] {
+        const QList<QMdiSubWindow*> all = frames();
+        return *std::ranges::find(all, "CH 1-16", &QMdiSubWindow::windowTitle);
+    };
+    const auto showsFoot = [&] {
+        const QScrollBar& bar = *overview()->widget()->findChild<QScrollArea*>()->verticalScrollBar();
+        return bar.value() == bar.maximum() && overview()->geometry().bottom() < page->height();
+    };
+    show(large);
+    const QRect whole = overview()->geometry();
+    for (const bool lower : {false, true}) {
+        if (lower) drag(*overview(), overview()->rect().bottomRight() - QPoint(300, 1), {0, -200});
+        settle();
+        const QRect before = overview()->geometry();
+        EXPECT_EQ(before.height(), whole.height() - (lower ? 200 : 0));
+        for (const QSize& size : {small, large}) {
+            hide();
+            show(size);
+            EXPECT_TRUE(showsFoot()) << size.width() << lower;
+        }
+        EXPECT_EQ(overview()->geometry(), before);
+    }
+    auto* const layers = dynamic_cast<layerBase*>(overview()->widget());
+    const QPoint place = overview()->pos();
+    for (const unsigned shown : {0u, ~0u, 0u}) layers->setLayerMask(shown), settle();
+    EXPECT_EQ(overview()->pos(), place);
+    layers->setLayerMask(~0u);
+    EXPECT_EQ(overview()->height(), whole.height());
 }
 
 TEST_F(Workspace, TilingAndCascadingCutNothingOff) {
