@@ -213,7 +213,7 @@ private:
     // ---- What the user does
 
     void selectRow(int song) { choose(song); }
-    template <int field> void beginText(int song) {
+    template <int field> void openText(int song) {
         if (field == 1) {
             choose(song);
             QTest::keyClick(&list(), Qt::Key_F2);
@@ -221,7 +221,14 @@ private:
             click(song, field, 0, true);
         }
         settle();
+    }
+    template <int field> void beginText(int song) {
+        openText<field>(song);
         QTest::keyClicks(QApplication::focusWidget(), "New");
+    }
+    template <Qt::Key tab> void typeInNext() {
+        QTest::keyClick(QApplication::focusWidget(), tab);
+        endText();
     }
     void endText() {
         if (QWidget* const field = QApplication::focusWidget(); field && field->inherits("QLineEdit")) {
@@ -293,6 +300,10 @@ const std::vector<Renumbering::Act> Renumbering::acts = {
     {"UNDO of PROTECT on row", &Renumbering::protect, &Renumbering::press<undoKey>, TakesBack},
     {"title of row", &Renumbering::beginText<1>, &Renumbering::endText, Changes},
     {"comment of row", &Renumbering::beginText<3>, &Renumbering::endText, Changes},
+    {"comment behind the title of row", &Renumbering::openText<1>, &Renumbering::typeInNext<Qt::Key_Tab>,
+     Changes},
+    {"title before the comment of row", &Renumbering::openText<3>, &Renumbering::typeInNext<Qt::Key_Backtab>,
+     Changes},
     {"FOCUS of row", &Renumbering::pressFocus, &Renumbering::releaseFocus, Changes},
     {"paste onto row", &Renumbering::copyOnto, &Renumbering::pasteHere, Changes, true},
     {"drop onto row", &Renumbering::dragOnto, &Renumbering::letGo, Changes, true},
