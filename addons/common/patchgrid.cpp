@@ -155,7 +155,7 @@ void PatchGrid::showEvent(QShowEvent* event) {
         grid.index2PixelRect(cell, box);
         if (box.right() > viewport()->width())
             horizontalScrollBar()->setValue(static_cast<GroupNames*>(columnHeads)->startOf(cell.x()));
-        return ensureVisible(horizontalScrollBar()->value(), box.center().y(), 0, box.height());
+        return ensureVisible(box.center().x(), box.center().y(), box.width() / 2, box.height());
     }
 }
 

@@ -161,6 +161,20 @@ TEST(PatchPages, OpenAtTheFirstPatch) {
     EXPECT_TRUE(isInSight(channel - 16, port - 17));
 }
 
+// A whole group of ports is wider than the room for it.
+TEST(PatchPages, OpenAtTheFirstPatchInASmallWindow) {
+    PatchDesk desk("talvo2_inputinsertpatch_addon");
+    constexpr int channel = 2, column = 15;
+    desk.set("kPatchInInsertInput/kPatchIn", channel, patches::SlotIns + column);
+    const auto window = desk.open(1);
+    window->resize(window->minimumSize());
+    window->show();
+    const CGrid& returns = gridOf(window, 1);
+    QRect cell;
+    returns.index2PixelRect({column, channel}, cell);
+    EXPECT_TRUE(returns.visibleRegion().contains(cell.center()));
+}
+
 // The grid loses the focus when the page's rows are gone already; the address sanitizer would tell.
 TEST(PatchPages, goWhileTheirCursorShows) {
     for (const char* page : {"inputpatch", "outputpatch", "inputinsertpatch"}) {
