@@ -100,7 +100,7 @@ TEST(AGuestsSession, KnowsNothingOfOtherStageBoxes) {
                                              {{kVESKA, kVESKAPhantom5, unit}, phantom}})
                 memory.SetValueOf(at.module, at.instance, at.parameter, value, Change::None);
         };
-        house.api->agreement().part("for a test");
+        house.api->agreement().part({PartingReason::ChangedOffline});
         house.console.meanwhile([&] { mount(house.store.memory(), Stepless, port, theirGain, true); });
         {
             const MemLocker lock(*house.api);
