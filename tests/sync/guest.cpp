@@ -76,7 +76,28 @@ TEST(AGuestsSession, LeavesTheHouseAsItIs) {
     EXPECT_EQ(house.difference(), "");
 }
 
-// The gain of one microphone isn't that of another. The first attempt breaks off.
+// Somebody changes another value of a record, while those of the house in it are fetched.
+TEST(AGuestsSession, TakesNoActBackThatFallsInTheTransfer) {
+    constexpr wire::Record monitor{'S', 0x203};
+    constexpr wire::Address dim{kSetupMonitor, kMonitorDimLevel, 0};
+    constexpr int wanted = 1;
+    for (const bool isHere : {true, false}) {
+        House house;
+        house.port.overhear([&, done = false](const QByteArray& message) mutable {
+            if (wire::askedRecord(message) != monitor || std::exchange(done, true)) return;
+            if (isHere)
+                house.set(dim.element, dim.parameter, dim.channel, wanted);
+            else
+                house.console.edit(dim, wanted);
+        });
+        EXPECT_EQ(house.synchronise(true), S_OK);
+        house.port.overhear({});
+        EXPECT_EQ(house.difference(), "");
+        EXPECT_EQ(house.console.value(dim), wanted) << isHere;
+    }
+}
+
+// The gain of one microphone isn't that of another. One answer gets lost, and the first attempt breaks off.
 TEST(AGuestsSession, KnowsNothingOfOtherStageBoxes) {
     enum Box { None, Stepless };
     const struct {
@@ -107,6 +128,8 @@ TEST(AGuestsSession, KnowsNothingOfOtherStageBoxes) {
             mount(house.api->image(), typeHere, portHere, ourGain, false);
             house.api->image().SetValueOf(kPatchInInput, input, kPatchIn, fifth, Change::None);
         }
+        const QByteArray ofGain = wire::parameterChange(0, {kVESKA, kVESKAGain5, unit}, 0).sliced(6, 6);
+        house.console.setFault(SimConsole::Fault::Drop, 1, 0, ofGain);
         house.console.setRefusal(-11);
         EXPECT_NE(house.synchronise(true), S_OK);
         house.console.setRefusal(0);
