@@ -146,3 +146,27 @@ TEST(AGuestsSession, KnowsNothingOfOtherStageBoxes) {
         EXPECT_EQ(house.console.value({kVESKA, kVESKAPhantom5, unit}), !isKnown);
     }
 }
+
+// After a transfer that broke off, nothing else comes from the console that has the windows look.
+TEST(AGuestsSession, ShowsWhatStaysAtOnce) {
+    struct Window : TObserverProxy {
+        using TObserverProxy::TObserverProxy;
+        void activate(std::span<const Q_UINT8>) override { isTold = true; }
+        bool isTold = false;
+    };
+    constexpr ParamAddress port{kSetupVESKA, kVESKAPort, 1};
+    House house;
+    house.api->agreement().part({PartingReason::ChangedOffline});
+    house.console.meanwhile([&] {
+        house.store.memory().SetValueOf(port.module, port.instance, port.parameter, 4, Change::None);
+    });
+    const auto queue = std::make_shared<ObserverQueue>(*house.api);
+    Window window(*queue);
+    const unsigned key = observerKey(port.module, port.parameter, port.instance);
+    house.api->MAPI_registerObserver(nullptr, key, &window);
+    house.console.setRefusal(-11);
+    EXPECT_NE(house.synchronise(true), S_OK);
+    EXPECT_EQ(house.value(port.module, port.parameter, port.instance), 4);
+    EXPECT_TRUE(eventually([&] { return window.isTold; }));
+    house.api->MAPI_unregisterObserver(nullptr, key);
+}

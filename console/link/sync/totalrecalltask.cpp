@@ -345,6 +345,7 @@ Result TTotalRecallTask::sendLive(const TBulkBlockInfo& row, int number, int ind
         MemoryRecords here(api.image());
         here.write(row.kind, index, here.fitting(row.kind, index, data), false);
         updateVESKAFromPatch(Values(api.image(), Change::FromConsole)); // the boxes may be at other ports
+        api.distributeSoon();
     };
     if (holdsOfTheHouse(row)) {
         progress.step(blockText("Receiving Current", row, index));
