@@ -277,7 +277,8 @@ TEST_F(EffectWindow, TakesReverbTimesInSeconds) {
         const std::string usual = after("2.5s"), before = after("4s");
         ASSERT_NE(usual, before);
         for (const auto& [typed, shown] : {std::pair("2,5", usual),
-                                           {"2501", usual},
+                                           {"2501ms", usual},
+                                           {"2501", before},
                                            {"200", before}, // beyond the range, in either unit
                                            {"50ms", before},
                                            {"0.01", before}}) {

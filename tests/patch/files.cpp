@@ -121,6 +121,7 @@ TEST_F(PatchFiles, changePatchesOnlyIfTheUserAgrees) {
         EXPECT_EQ(desk.get(omni, 2), answer == Change ? 3 : 1);
     }
     asked.clear();
+    answers.clear();
     EXPECT_EQ(load(), "");
     EXPECT_EQ(asked, QStringList()) << "all patches are as in the files";
 

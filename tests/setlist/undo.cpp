@@ -339,6 +339,29 @@ TEST(SceneTitle, IsNotGivenToWhatTheConsoleHasStoredThereMeanwhile) {
     }
 }
 
+// The comment would be the other scene's.
+TEST(SceneTitle, LeadsToNoCommentWhenItsSceneIsGone) {
+    SetList s;
+    s.meetConsole();
+    const std::pair<const char*, QString> cases[] = {
+        {"LibStr__", "Error|Something else has been stored there meanwhile."},
+        {"LibClr__", "Error|That has been removed meanwhile."}};
+    for (const auto& [command, told] : cases)
+        for (const char* const title : {"", "Mine"}) {
+            SCOPED_TRACE(testing::Message() << command << title);
+            s.consoleDoes("LibStr__", 4);
+            s.user.said.clear();
+            s.choose(4);
+            QTest::keyClick(&s.list(), Qt::Key_F2);
+            s.consoleDoes(command, 4);
+            QTest::keyClicks(QApplication::focusWidget(), title);
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+            s.rest();
+            EXPECT_FALSE(SetList::write("Mine, too"));
+            EXPECT_EQ(s.user.said, QStringList(told));
+        }
+}
+
 // The title of the live values is still the one before; nothing of it may get into the new one.
 TEST(SceneTitle, IsBroughtToLifeAsAWhole) {
     SetList s;

@@ -266,7 +266,7 @@ private:
     void editCell(int row, const TextCell& cell);
     void editTitle(int row);
     void editNext(bool forwards);
-    bool takeEdit();
+    bool takeEdit(bool goesOn);
     void showChanged(CListWidgeItem& row);
     void forEach(const RowRefs& rows, const QString& progress, const RowCommand& command);
     void clicked(CListWidgeItem* row, const QPoint& point, int column, bool twice);

@@ -93,7 +93,7 @@ void CListWidge::editNext(bool forwards) {
     const auto row = m_edited.lock();
     const bool titlesStore = m_titlesStore;
     const QPointer<CListWidge> alive(this);
-    if (!takeEdit() || !alive || !row) return;
+    if (!takeEdit(true) || !alive || !row) return;
     const auto cells = textCells(*row);
     const auto edited = std::ranges::find_if(cells, [this](const TextCell& cell) {
         return cell.list == this && getRealColumn(cell.column, 0) == m_editedColumn;
@@ -116,10 +116,10 @@ void CListWidge::editNext(bool forwards) {
     cells[cell].list->m_titlesStore = titlesStore && staysInRow;
 }
 
-void CListWidge::editDoneUpd() { takeEdit(); }
+void CListWidge::editDoneUpd() { takeEdit(false); }
 
-// False when there was none, or what was typed has no place any more.
-bool CListWidge::takeEdit() {
+// False when there was none, or what was typed, or is about to be, has no place any more.
+bool CListWidge::takeEdit(bool goesOn) {
     if (!isEditing() || !m_editor || m_editor->isHidden()) return false;
     setEditing(false);
     const QString text = m_editor->text();
@@ -127,13 +127,14 @@ bool CListWidge::takeEdit() {
     if (window()->focusWidget() == m_editor) setFocus();
     m_editor->hide();
     const QPointer<CListWidge> alive(this);
-    const bool isChanged = text != m_textBefore,
-               isOverwritten = isChanged && m_contentsBefore.isOverwritten();
-    const auto row = isOverwritten ? nullptr : m_edited.lock();
+    const bool isChanged = text != m_textBefore, isMeant = isChanged || goesOn,
+               isOverwritten = isMeant && m_contentsBefore.isOverwritten();
+    auto row = isOverwritten ? nullptr : m_edited.lock();
+    if (isMeant && row && !row->isValid()) row = nullptr;
     if (row && isChanged) {
         if (!m_titlesStore) m_lead->goClearAllUndo(true);
         row->setColumnText(m_editedColumn, text);
-    } else if (isChanged) {
+    } else if (isMeant && !row) {
         UserDialogs::current().fail(this, tr("Error"), tr(isOverwritten ? kEntryIsAnother : kEntryIsGone));
     }
     if (!alive) return false;
