@@ -57,7 +57,8 @@ TEST(AGuestsSession, LeavesTheHouseAsItIs) {
     EXPECT_EQ(house.console.value({kInputFader, kFader, 3}), 700);
     EXPECT_EQ(house.difference(), "");
 
-    // After a power cut it finds its stage boxes, and gets all else back, but no test tone.
+    // After a power cut it finds its stage boxes, and gets all else back, but no test tone. The first attempt
+    // breaks off.
     house.api->switchOnline(0, Online::Answers);
     house.console.meanwhile([&] {
         house.store.memory().Reset(true);
@@ -70,6 +71,9 @@ TEST(AGuestsSession, LeavesTheHouseAsItIs) {
     house.api->document().consoleResponded();
     house.quiet();
     ASSERT_TRUE(house.api->agreement().hasLostItsMix());
+    house.console.setRefusal(-11);
+    EXPECT_NE(house.synchronise(true), S_OK);
+    house.console.setRefusal(0);
     EXPECT_EQ(house.synchronise(true), S_OK);
     EXPECT_EQ(house.changedSince(before), "kSetupSurrMonitor/kSpeakerOscOn[0]: 0, was 1\n"
                                           "kSetupOscSetting/kOscSettingOn[0]: 0, was 1");
