@@ -57,7 +57,8 @@ TEST(AGuestsSession, LeavesTheHouseAsItIs) {
     EXPECT_EQ(house.console.value({kInputFader, kFader, 3}), 700);
     EXPECT_EQ(house.difference(), "");
 
-    // After a power cut it finds its stage boxes, and gets all else back, but no test tone.
+    // After a power cut it finds its stage boxes, and gets all else back, but no test tone. The first attempt
+    // breaks off.
     house.api->switchOnline(0, Online::Answers);
     house.console.meanwhile([&] {
         house.store.memory().Reset(true);
@@ -70,13 +71,37 @@ TEST(AGuestsSession, LeavesTheHouseAsItIs) {
     house.api->document().consoleResponded();
     house.quiet();
     ASSERT_TRUE(house.api->agreement().hasLostItsMix());
+    house.console.setRefusal(-11);
+    EXPECT_NE(house.synchronise(true), S_OK);
+    house.console.setRefusal(0);
     EXPECT_EQ(house.synchronise(true), S_OK);
     EXPECT_EQ(house.changedSince(before), "kSetupSurrMonitor/kSpeakerOscOn[0]: 0, was 1\n"
                                           "kSetupOscSetting/kOscSettingOn[0]: 0, was 1");
     EXPECT_EQ(house.difference(), "");
 }
 
-// The gain of one microphone isn't that of another. The first attempt breaks off.
+// Somebody changes another value of a record, while those of the house in it are fetched.
+TEST(AGuestsSession, TakesNoActBackThatFallsInTheTransfer) {
+    constexpr wire::Record monitor{'S', 0x203};
+    constexpr wire::Address dim{kSetupMonitor, kMonitorDimLevel, 0};
+    constexpr int wanted = 1;
+    for (const bool isHere : {true, false}) {
+        House house;
+        house.port.overhear([&, done = false](const QByteArray& message) mutable {
+            if (wire::askedRecord(message) != monitor || std::exchange(done, true)) return;
+            if (isHere)
+                house.set(dim.element, dim.parameter, dim.channel, wanted);
+            else
+                house.console.edit(dim, wanted);
+        });
+        EXPECT_EQ(house.synchronise(true), S_OK);
+        house.port.overhear({});
+        EXPECT_EQ(house.difference(), "");
+        EXPECT_EQ(house.console.value(dim), wanted) << isHere;
+    }
+}
+
+// The gain of one microphone isn't that of another. One answer gets lost, and the first attempt breaks off.
 TEST(AGuestsSession, KnowsNothingOfOtherStageBoxes) {
     enum Box { None, Stepless };
     const struct {
@@ -107,6 +132,8 @@ TEST(AGuestsSession, KnowsNothingOfOtherStageBoxes) {
             mount(house.api->image(), typeHere, portHere, ourGain, false);
             house.api->image().SetValueOf(kPatchInInput, input, kPatchIn, fifth, Change::None);
         }
+        const QByteArray ofGain = wire::parameterChange(0, {kVESKA, kVESKAGain5, unit}, 0).sliced(6, 6);
+        house.console.setFault(SimConsole::Fault::Drop, 1, 0, ofGain);
         house.console.setRefusal(-11);
         EXPECT_NE(house.synchronise(true), S_OK);
         house.console.setRefusal(0);
@@ -122,4 +149,28 @@ TEST(AGuestsSession, KnowsNothingOfOtherStageBoxes) {
         EXPECT_EQ(house.difference(), "");
         EXPECT_EQ(house.console.value({kVESKA, kVESKAPhantom5, unit}), !isKnown);
     }
+}
+
+// After a transfer that broke off, nothing else comes from the console that has the windows look.
+TEST(AGuestsSession, ShowsWhatStaysAtOnce) {
+    struct Window : TObserverProxy {
+        using TObserverProxy::TObserverProxy;
+        void activate(std::span<const Q_UINT8>) override { isTold = true; }
+        bool isTold = false;
+    };
+    constexpr ParamAddress port{kSetupVESKA, kVESKAPort, 1};
+    House house;
+    house.api->agreement().part({PartingReason::ChangedOffline});
+    house.console.meanwhile([&] {
+        house.store.memory().SetValueOf(port.module, port.instance, port.parameter, 4, Change::None);
+    });
+    const auto queue = std::make_shared<ObserverQueue>(*house.api);
+    Window window(*queue);
+    const unsigned key = observerKey(port.module, port.parameter, port.instance);
+    house.api->MAPI_registerObserver(nullptr, key, &window);
+    house.console.setRefusal(-11);
+    EXPECT_NE(house.synchronise(true), S_OK);
+    EXPECT_EQ(house.value(port.module, port.parameter, port.instance), 4);
+    EXPECT_TRUE(eventually([&] { return window.isTold; }));
+    house.api->MAPI_unregisterObserver(nullptr, key);
 }

@@ -48,6 +48,7 @@ const std::vector<ParamAddress> ofTheHouse = addresses({
     {kSetupPanNominal},
     {kSetupDateTimeFormat},
     {kSetupTalkback, kTalkbackADOn, kTalkbackPhantom},
+    {kSetupTBAssign},
     {kSetupOscSetting},
     {kSetupOscAssign},
     {kSetupSurrMonitor, kSpeakerOscOn, kSpeakerOscSel},

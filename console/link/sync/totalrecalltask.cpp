@@ -209,8 +209,10 @@ Result TTotalRecallTask::askFor(const QString& text, std::span<const ParamAddres
         answer = records.attempt([&](const QString& retry) {
             if (!retry.isEmpty()) progress.setText(full + retry);
             const Result answered = requestParameter(address, std::min(timeout, api.times.question));
-            // Not every console has all functions. A value whose answer got lost is compared afterwards.
-            const bool isLacking = answered == kTimedOut && mayLack &&
+            // Not every console has all functions. A value whose answer got lost is compared afterwards, but
+            // a head amp would have been set from here by then.
+            const bool asksAgain = address.module == kVESKA && retry.isEmpty();
+            const bool isLacking = answered == kTimedOut && mayLack && !asksAgain &&
                                    api.agreement().comparer().isThere(timeout, stopSource.get_token());
             return isLacking ? S_OK : answered;
         });
@@ -331,6 +333,7 @@ void TTotalRecallTask::learnNewStageBoxes() {
 Result TTotalRecallTask::sendLive(const TBulkBlockInfo& row, int number, int index) {
     std::vector<std::byte> data = readRecord(row.kind, index);
     const auto leave = [&](const CCollectionBase& owner, std::span<const std::byte> theirs) {
+        data = readRecord(row.kind, index); // somebody may have worked until now
         for (const ParamAddress& each : SyncLists::ofTheHouse) {
             const auto value = owner.GetRecordField(each, theirs);
             const bool stays = value && (!order.restores || isTestTone(each.module, each.parameter));
@@ -342,6 +345,7 @@ Result TTotalRecallTask::sendLive(const TBulkBlockInfo& row, int number, int ind
         MemoryRecords here(api.image());
         here.write(row.kind, index, here.fitting(row.kind, index, data), false);
         updateVESKAFromPatch(Values(api.image(), Change::FromConsole)); // the boxes may be at other ports
+        api.distributeSoon();
     };
     if (holdsOfTheHouse(row)) {
         progress.step(blockText("Receiving Current", row, index));
