@@ -256,7 +256,7 @@ TEST(Return, NoMixComesWithoutItsNumber) {
     const auto store = [](CMixerMemory& ours) { ours.library(0)->Store(0, 0, 5, Change::All); };
     for (const auto& act : {+recall, +store}) {
         SCOPED_TRACE(act == +store);
-        Show show;
+        Show show({.handsRest = 300ms, .pulse = 10s}); // or on a busy machine an answer is overdue at once
         show.fromConsole.become({.secondsPerByte = 1e-5});
         show.toConsole.cut(1h);
         {
