@@ -75,9 +75,12 @@ protected:
     void memoryAttached(IMemAPI& api) override;
     void resizeEvent(QResizeEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
+    bool focusNextPrevChild(bool next) override;
 
 private:
     int arrangeLayers(Strip& strip) const; // returns its height
+    int stripWidth() const { return row.front()->width(); }
+    void showWholeStrips();
     void limitSize(const QSize& now);
 
     const Strips& info;

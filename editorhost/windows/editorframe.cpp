@@ -83,7 +83,15 @@ bool EditorFrame::event(QEvent* event) {
         takeFromHand();
         return isDone;
     }
-    if (type == QEvent::MouseButtonRelease) QTimer::singleShot(0, this, &EditorFrame::letGo);
+    if (type == QEvent::MouseButtonRelease) {
+        if (place() != atGrasp.place) QTimer::singleShot(0, this, &EditorFrame::letGo);
+        const bool isDone = QMdiSubWindow::event(event);
+        // After a drag, the base class would overlook the first move, and a click on a button there.
+        const QPointF at = static_cast<QMouseEvent*>(event)->globalPosition();
+        QMouseEvent free(QEvent::MouseMove, mapFromGlobal(at), at, Qt::NoButton, Qt::NoButton, {});
+        QMdiSubWindow::event(&free);
+        return isDone;
+    }
     if (type == QEvent::LayoutRequest) {
         const SizeLimits now = limits();
         if (now.least != minimumSize() || now.most != maximumSize()) Q_EMIT limitsChanged();
@@ -92,10 +100,15 @@ bool EditorFrame::event(QEvent* event) {
 }
 
 void EditorFrame::takeFromHand() {
-    const QRect now = place();
+    QRect now = place();
     const auto& [before, wish] = atGrasp;
     if (now == before || !isNormal()) return;
     if (wish.maximised) return stand(before);
+    if (const int step = widget()->sizeIncrement().width(); step && now.width() != before.width()) {
+        const int most = limits().most.width(), width = most - (most - now.width() + step / 2) / step * step;
+        now.left() == before.left() ? now.setWidth(width) : now.setLeft(now.right() + 1 - width);
+        stand(now);
+    }
     wished = wish;
     if (now.topLeft() != before.topLeft()) wished.place.moveTopLeft(now.topLeft());
     takeSize(before.size(), now.size());

@@ -143,6 +143,7 @@ void EditorWindows::putIntoWorkspace(QWidget& window, quint16 flags) {
     });
     connect(frame, &EditorFrame::limitsChanged, this, [this, frame] { follow(*frame); });
     connect(frame, &EditorFrame::letGo, this, [this, frame] {
+        takeBack(*frame);
         follow(*frame);
         fillRoomAgain();
     });
@@ -196,6 +197,19 @@ void EditorWindows::bringIntoView(EditorFrame& frame) {
     frame.setWish(wish);
     stand(frame);
     scrollHome();
+}
+
+// From over the edge, where its names or its buttons would be out of reach. The next start would have to put
+// it elsewhere.
+void EditorWindows::takeBack(EditorFrame& frame) {
+    const QRect now = frame.place();
+    const QRect seen = viewOf(frame.limits().least).translated(now.topLeft() - frame.pos());
+    const bool hasRoom = now.width() <= seen.width() && now.height() <= seen.height();
+    if (!frame.isNormal() || !hasRoom || seen.contains(now)) return;
+    Wish wish = frame.wish();
+    wish.place.moveTopLeft(placeFor(now.size(), seen, onTop(&frame), now.topLeft()));
+    frame.setWish(wish);
+    frame.stand({wish.place.topLeft(), now.size()});
 }
 
 void EditorWindows::stand(EditorFrame& frame) {
