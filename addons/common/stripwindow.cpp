@@ -57,7 +57,7 @@ StripWindow::StripWindow(AddOn& addOn, const Strips& strips)
         sideways->setValue((value + stripWidth() / 2) / stripWidth() * stripWidth());
         showWholeStrips();
     });
-    connect(sideways, &QScrollBar::rangeChanged, this, &StripWindow::showWholeStrips);
+    area->viewport()->installEventFilter(this);
     setSizeIncrement(stripWidth(), 1);
     limitSize(group->size());
     resize(group->size());
@@ -132,7 +132,11 @@ void StripWindow::resizeEvent(QResizeEvent* event) {
     // A layout would miss the new height in a window that is just being shown.
     const int beside = maximumWidth() - group->width();
     area->setGeometry(0, 0, (width() - beside) / stripWidth() * stripWidth() + beside, height());
-    showWholeStrips();
+}
+
+bool StripWindow::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::Resize) showWholeStrips();
+    return EditorWindow::eventFilter(watched, event);
 }
 
 // No strip is cut in half: beside the last name, part of another one would be read for a whole one.

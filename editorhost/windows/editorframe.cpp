@@ -79,24 +79,25 @@ bool EditorFrame::event(QEvent* event) {
         const bool isHeld =
             type == QEvent::MouseMove && static_cast<QMouseEvent*>(event)->buttons() & Qt::LeftButton;
         if (!isHeld) atGrasp = {place(), wished};
+        if (type == QEvent::MouseButtonPress) noticeButton(*static_cast<QMouseEvent*>(event));
         const bool isDone = QMdiSubWindow::event(event);
         takeFromHand();
         return isDone;
     }
-    if (type == QEvent::MouseButtonRelease) {
-        if (place() != atGrasp.place) QTimer::singleShot(0, this, &EditorFrame::letGo);
-        const bool isDone = QMdiSubWindow::event(event);
-        // After a drag, the base class would overlook the first move, and a click on a button there.
-        const QPointF at = static_cast<QMouseEvent*>(event)->globalPosition();
-        QMouseEvent free(QEvent::MouseMove, mapFromGlobal(at), at, Qt::NoButton, Qt::NoButton, {});
-        QMdiSubWindow::event(&free);
-        return isDone;
-    }
+    if (type == QEvent::MouseButtonRelease && place() != atGrasp.place)
+        QTimer::singleShot(0, this, &EditorFrame::letGo);
     if (type == QEvent::LayoutRequest) {
         const SizeLimits now = limits();
         if (now.least != minimumSize() || now.most != maximumSize()) Q_EMIT limitsChanged();
     }
     return QMdiSubWindow::event(event);
+}
+
+// The base class sees only from the second move on that the mouse has gone from the title to a button.
+void EditorFrame::noticeButton(const QMouseEvent& press) {
+    QMouseEvent move(QEvent::MouseMove, press.position(), press.globalPosition(), Qt::NoButton, Qt::NoButton,
+                     press.modifiers());
+    QMdiSubWindow::event(&move);
 }
 
 void EditorFrame::takeFromHand() {

@@ -52,6 +52,7 @@ protected:
 
 private:
     QPoint scrolled() const;
+    void noticeButton(const QMouseEvent& press);
     void takeFromHand();
     void takeSize(const QSize& before, const QSize& now);
 
