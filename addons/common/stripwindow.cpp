@@ -143,7 +143,7 @@ bool StripWindow::eventFilter(QObject* watched, QEvent* event) {
 void StripWindow::showWholeStrips() {
     const int left = area->horizontalScrollBar()->value(), right = left + area->viewport()->width();
     for (Strip* strip : row) {
-        const bool isInView = strip->x() >= left && strip->geometry().right() < right;
+        const bool isInView = strip->x() == left || (strip->x() > left && strip->geometry().right() < right);
         const bool shows = isInView || strip->isAncestorOf(QApplication::focusWidget());
         if (shows == strip->isHidden()) strip->setVisible(shows);
     }
