@@ -21,9 +21,9 @@ inline void drag(QMdiSubWindow& frame, QPoint from, QPoint by) {
     tell(QEvent::MouseButtonRelease, start + by, Qt::LeftButton, Qt::NoButton);
 }
 
-// By its title bar and its lower right corner.
+// By its lower right corner and its title bar.
 inline void putByHand(QMdiSubWindow& frame, const QRect& place) {
-    drag(frame, {100, 12}, place.topLeft() - frame.pos());
     const QPoint corner = frame.rect().bottomRight();
-    drag(frame, corner - QPoint(1, 1), place.bottomRight() - frame.geometry().bottomRight());
+    drag(frame, corner - QPoint(1, 1), QRect({}, place.size()).bottomRight() - corner);
+    drag(frame, {100, 12}, place.topLeft() - frame.pos());
 }

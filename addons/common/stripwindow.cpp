@@ -6,6 +6,7 @@
 #include "widgets/controls/editoropener.h"
 #include "widgets/controls/labeldisplay.h"
 
+#include <QApplication>
 #include <QContextMenuEvent>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -50,6 +51,14 @@ StripWindow::StripWindow(AddOn& addOn, const Strips& strips)
     connect(bar, &QScrollBar::rangeChanged, this, [bar, before = 0](int, int most) mutable {
         bar->setValue(bar->value() + most - std::exchange(before, most));
     });
+    QScrollBar* const sideways = area->horizontalScrollBar();
+    sideways->setSingleStep(stripWidth());
+    connect(sideways, &QScrollBar::valueChanged, this, [this, sideways](int value) {
+        sideways->setValue((value + stripWidth() / 2) / stripWidth() * stripWidth());
+        showWholeStrips();
+    });
+    area->viewport()->installEventFilter(this);
+    setSizeIncrement(stripWidth(), 1);
     limitSize(group->size());
     resize(group->size());
 }
@@ -120,7 +129,34 @@ void StripWindow::limitSize(const QSize& now) {
 void StripWindow::resizeEvent(QResizeEvent* event) {
     EditorWindow::resizeEvent(event);
     limitSize(size());
-    area->setGeometry(rect()); // a layout would miss the new height in a window that is just being shown
+    // A layout would miss the new height in a window that is just being shown.
+    const int beside = maximumWidth() - group->width();
+    area->setGeometry(0, 0, (width() - beside) / stripWidth() * stripWidth() + beside, height());
+}
+
+bool StripWindow::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::Resize) showWholeStrips();
+    return EditorWindow::eventFilter(watched, event);
+}
+
+// No strip is cut in half: beside the last name, part of another one would be read for a whole one.
+void StripWindow::showWholeStrips() {
+    const int left = area->horizontalScrollBar()->value(), right = left + area->viewport()->width();
+    for (Strip* strip : row) {
+        const bool isInView = strip->x() == left || (strip->x() > left && strip->geometry().right() < right);
+        const bool shows = isInView || strip->isAncestorOf(QApplication::focusWidget());
+        if (shows == strip->isHidden()) strip->setVisible(shows);
+    }
+}
+
+// Names are typed one after the other, also those that aren't in view yet.
+bool StripWindow::focusNextPrevChild(bool next) {
+    for (Strip* strip : row)
+        if (strip->isHidden()) strip->show();
+    const bool isFound = EditorWindow::focusNextPrevChild(next);
+    area->ensureWidgetVisible(QApplication::focusWidget());
+    showWholeStrips();
+    return isFound;
 }
 
 void StripWindow::contextMenuEvent(QContextMenuEvent* event) {

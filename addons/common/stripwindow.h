@@ -75,9 +75,13 @@ protected:
     void memoryAttached(IMemAPI& api) override;
     void resizeEvent(QResizeEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
+    bool focusNextPrevChild(bool next) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
     int arrangeLayers(Strip& strip) const; // returns its height
+    int stripWidth() const { return row.front()->width(); }
+    void showWholeStrips();
     void limitSize(const QSize& now);
 
     const Strips& info;

@@ -79,11 +79,13 @@ bool EditorFrame::event(QEvent* event) {
         const bool isHeld =
             type == QEvent::MouseMove && static_cast<QMouseEvent*>(event)->buttons() & Qt::LeftButton;
         if (!isHeld) atGrasp = {place(), wished};
+        if (type == QEvent::MouseButtonPress) noticeButton(*static_cast<QMouseEvent*>(event));
         const bool isDone = QMdiSubWindow::event(event);
         takeFromHand();
         return isDone;
     }
-    if (type == QEvent::MouseButtonRelease) QTimer::singleShot(0, this, &EditorFrame::letGo);
+    if (type == QEvent::MouseButtonRelease && place() != atGrasp.place)
+        QTimer::singleShot(0, this, &EditorFrame::letGo);
     if (type == QEvent::LayoutRequest) {
         const SizeLimits now = limits();
         if (now.least != minimumSize() || now.most != maximumSize()) Q_EMIT limitsChanged();
@@ -91,11 +93,23 @@ bool EditorFrame::event(QEvent* event) {
     return QMdiSubWindow::event(event);
 }
 
+// The base class sees only from the second move on that the mouse has gone from the title to a button.
+void EditorFrame::noticeButton(const QMouseEvent& press) {
+    QMouseEvent move(QEvent::MouseMove, press.position(), press.globalPosition(), Qt::NoButton, Qt::NoButton,
+                     press.modifiers());
+    QMdiSubWindow::event(&move);
+}
+
 void EditorFrame::takeFromHand() {
-    const QRect now = place();
+    QRect now = place();
     const auto& [before, wish] = atGrasp;
     if (now == before || !isNormal()) return;
     if (wish.maximised) return stand(before);
+    if (const int step = widget()->sizeIncrement().width(); step && now.width() != before.width()) {
+        const int most = limits().most.width(), width = most - (most - now.width() + step / 2) / step * step;
+        now.left() == before.left() ? now.setWidth(width) : now.setLeft(now.right() + 1 - width);
+        stand(now);
+    }
     wished = wish;
     if (now.topLeft() != before.topLeft()) wished.place.moveTopLeft(now.topLeft());
     takeSize(before.size(), now.size());

@@ -42,7 +42,7 @@ public:
 Q_SIGNALS:
     void placeWanted();   // by the user, who has changed his wish or shows the window again
     void limitsChanged(); // by the window
-    void letGo();         // by a hand that may have moved it
+    void letGo();         // by a hand that has moved it
 
 protected:
     bool event(QEvent* event) override;
@@ -52,6 +52,7 @@ protected:
 
 private:
     QPoint scrolled() const;
+    void noticeButton(const QMouseEvent& press);
     void takeFromHand();
     void takeSize(const QSize& before, const QSize& now);
 

@@ -82,6 +82,7 @@ private:
     void place(EditorFrame& frame, const EditorKey& key, const OpenRequest& request);
     Wish wishOf(const EditorFrame& frame, const EditorKey& key, const OpenRequest& request) const;
     void bringIntoView(EditorFrame& frame);
+    void takeBack(EditorFrame& frame);
     void stand(EditorFrame& frame);
     void fillRoomAgain();
     // After the view or a window's limits have changed. Nothing moves, unless to where its user wants it.

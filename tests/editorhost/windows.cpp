@@ -569,6 +569,17 @@ TEST_F(Windows, AMaximisedWindowGoesBackToItsPlace) {
     }
 }
 
+TEST_F(Windows, OneThatIsLetGoOverTheEdgeComesBackWhole) {
+    editor.show();
+    const QRect place(40, 20, 310, 210);
+    auto* const frame = static_cast<QMdiSubWindow*>(editor.open(Single, &place)->parentWidget());
+    const QRect view = editor.workspace()->viewport()->rect();
+    drag(*frame, {100, 12}, {view.width() - 150, 0});
+    settle();
+    EXPECT_EQ(frame->geometry().topRight(), QPoint(view.right(), place.top()));
+    EXPECT_EQ(editor.workspace()->viewport()->rect(), view);
+}
+
 // Those of before have no word for it.
 TEST_F(Windows, OneAsLargeAsTheWorkspaceIsMaximised) {
     editor.show();

@@ -5,10 +5,13 @@
 #include "widgets/controls/dial.h"
 #include "widgets/controls/fader.h"
 #include "widgets/controls/labeldisplay.h"
+#include "widgets/controls/nameeditor.h"
 #include "widgets/controls/popup.h"
 #include "widgets/controls/statedisplay.h"
 #include "widgets/graphs/thresholdmeter.h"
 
+#include <QApplication>
+#include <QKeyEvent>
 #include <QMenu>
 
 namespace {
@@ -69,6 +72,35 @@ protected:
     IGenericEditorPluginInterface* addOn = nullptr;
     std::unique_ptr<QWidget> window;
 };
+
+TEST_F(Overviews, ShowWholeStripsAndTypingLeadsToTheNext) {
+    open("editor_mainLayer", 2);
+    const auto whole = [&] {
+        int count = 0;
+        for (int n = 17; n <= 32; ++n) {
+            if (strip(n).isHidden()) continue;
+            EXPECT_EQ(strip(n).visibleRegion().boundingRect().width(), strip(n).width()) << n;
+            ++count;
+        }
+        return count;
+    };
+    EXPECT_EQ(whole(), 16);
+    window->resize(600, window->height());
+    window->resize(600, window->maximumHeight()); // a bar for scrolling has come
+    settle();
+    EXPECT_EQ(whole(), 11);
+    window->activateWindow();
+    strip(27).findChild<CNameEditor*>()->setFocus();
+    QKeyEvent tab(QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier);
+    QCoreApplication::sendEvent(QApplication::focusWidget(), &tab);
+    settle();
+    EXPECT_TRUE(strip(28).isAncestorOf(QApplication::focusWidget()));
+    EXPECT_FALSE(strip(28).visibleRegion().isEmpty());
+    EXPECT_EQ(whole(), 11);
+    window->resize(864, window->height());
+    settle();
+    EXPECT_EQ(whole(), 16);
+}
 
 TEST_F(Overviews, InputsSwitchTheirSendsTogether) {
     open("editor_mainLayer", 2);
