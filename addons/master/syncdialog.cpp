@@ -499,7 +499,8 @@ bool AskUser2Sync::maySendAgain(Result code, bool ended) {
     QString reason;
     memory()->MAPI_translateErrorCode(code, &reason);
     const QString text = QString("Synchronization failed.\n\n%1\n[ %2 ]").arg(adviceFor(code, ended), reason);
-    if (code != kPasswordsDiffer) return UserDialogs::current().warn(parentWidget(), windowTitle(), text), false;
+    if (code != kPasswordsDiffer)
+        return UserDialogs::current().warn(parentWidget(), windowTitle(), text), false;
     const QPointer self(this);
     const QString password = UserDialogs::current().password(parentWidget(), windowTitle(), text);
     if (!self || password.isEmpty()) return false;

@@ -1,6 +1,7 @@
 #include "console/link/libraries/libraryaccessors.h"
 
 #include "console/link/corvanimemapi.h"
+#include "console/link/mixsettings.h"
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
 #include "memapi/vocabulary.h"
