@@ -99,13 +99,13 @@ TEST(SelectedChannel, turnsSendsWithTheWheel) {
         bool paired; // mixes 1 and 2
         const char* dial;
         Qt::KeyboardModifiers held;
-        int steps;
+        int before, steps;
     } cases[] = {
-        {input, false, "mixDial_1", {}, 10},    {input, false, "mixDial_1", Qt::ShiftModifier, 1},
-        {input, false, "matrixDial_2", {}, 10}, {input, true, "mixDial_1", {}, 1},
-        {input, true, "mixDial_2", {}, 10},     {input, false, "mixDial_1", {}, 10},
-        {matrix, true, "mixDial_1", {}, 10},    {matrix, false, "stereoDial_1", {}, 10},
-        {input, false, "DirectDial", {}, 10},   {input, false, "PanDial", {}, 1},
+        {input, false, "mixDial_1", {}, 0, 10},    {input, false, "mixDial_1", Qt::ShiftModifier, 10, 1},
+        {input, false, "matrixDial_2", {}, 0, 10}, {input, true, "mixDial_1", {}, 0, 1},
+        {input, true, "mixDial_2", {}, 11, 10},    {input, false, "mixDial_1", {}, 21, 10},
+        {matrix, true, "mixDial_1", {}, 0, 10},    {matrix, false, "stereoDial_1", {}, 0, 10},
+        {input, false, "DirectDial", {}, 823, 10}, {input, false, "PanDial", {}, 0, 1},
     };
     for (const auto& row : cases) {
         SCOPED_TRACE(testing::Message() << row.dial << " of " << row.channel << ", paired " << row.paired);
@@ -113,11 +113,12 @@ TEST(SelectedChannel, turnsSendsWithTheWheel) {
         desk.set("kMixPair/kPair", 0, row.paired);
         settle();
         auto& dial = in<CDial>(window, row.dial);
-        const int before = dial.value();
+        // A dial that gets another parameter takes no notch before it shows that.
+        ASSERT_TRUE(eventually([&] { return dial.value() == row.before; }));
         QWheelEvent notch({5, 5}, dial.mapToGlobal(QPointF(5, 5)), {}, {0, 120}, {}, row.held,
                           Qt::NoScrollPhase, false);
         QCoreApplication::sendEvent(&dial, &notch);
-        EXPECT_EQ(dial.value() - before, row.steps);
+        EXPECT_EQ(dial.value() - row.before, row.steps);
     }
 }
 
