@@ -253,7 +253,7 @@ TEST(AnotherConsole, TheSceneThatTellsWhoIsThereIsNotTaken) {
     desk.act([&](CLibraryBase&) {
         desk.console.meanwhile([&] {
             Evening::tune(desk.store.memory(), 51);
-            desk.store.memory().library(0)->SetEntryField(1, {kInputFader, kFader, 3}, 999);
+            Evening::fill(desk.store.memory(), {{1, 999}}); // a corrected one would be this show's
         });
         desk.api->agreement().messageLost();
     });
