@@ -23,6 +23,7 @@ struct ConsoleContents {
     std::optional<bool> hasMix;            // in which anybody has made a setting
     std::optional<LibraryEntries> entries; // that its users have stored
     bool lacksOurs = false;                // most of the mix here, as it came back without its own
+    bool lacksHouse = false;               // what belongs to its house, which this session still has
 };
 
 // What users have stored here.

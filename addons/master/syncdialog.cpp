@@ -266,6 +266,7 @@ void AskUser2Sync::learn(const ConsoleContents& seen) {
     if (seen.hasMix) {
         there.hasMix = seen.hasMix;
         there.lacksOurs = seen.lacksOurs;
+        there.lacksHouse = seen.lacksHouse;
     }
     if (seen.entries) there.entries = seen.entries;
     if (!firstEntries) firstEntries = there.entries;
@@ -396,12 +397,16 @@ QString AskUser2Sync::consequence() const {
     const auto replacedEntries = [&] {
         return sends ? there.entries : std::optional(entriesHere(*memory()).all);
     };
-    told << QString("Replaced %1: mix, %2%3.")
+    constexpr char ofTheHouse[] =
+        ", and what it has lost: clock, digital slots, cascade, output levels, talkback, "
+        "pan law, ports of stage boxes, the guest's rights";
+    told << QString("Replaced %1: mix, %2%3%4.")
                 .arg(sends ? "there" : "here",
                      withLibraries ? "libraries" + countOf(replacedEntries()) + ", " : QString(),
                      sends ? "patches, 48V, recall safe, mute safe, output delays and polarity, monitor, "
                              "all MIDI settings, user-defined keys, preferences"
-                           : "the console's set-up");
+                           : "the console's set-up",
+                     sends && there.lacksHouse ? ofTheHouse : "");
     if (!withLibraries) told << "Scenes and presets stay.";
     if (sends) return (told << "Nothing takes that back.").join('\n');
     const TDocuSaveLoad* const session = sessionOf(*memory());

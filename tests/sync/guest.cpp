@@ -15,8 +15,7 @@ struct House : Desk {
     House() { goOnline(); }
     Settings settings() {
         std::vector<ParamAddress> all = SyncLists::ofTheHouse;
-        for (int key = kUK_Admin_Power_Users; key <= kUK_UDEF_Keys; ++key)
-            all.push_back(paramAddress(key, kGuestKey, 0));
+        std::ranges::copy(SyncLists::rightsOfItsGuest, std::back_inserter(all));
         Settings now;
         for (const ParamAddress& each : all) now[each] = rawValue(store.memory(), each);
         return now;
@@ -56,28 +55,72 @@ TEST(AGuestsSession, LeavesTheHouseAsItIs) {
     EXPECT_EQ(house.changedSince(before), "");
     EXPECT_EQ(house.console.value({kInputFader, kFader, 3}), 700);
     EXPECT_EQ(house.difference(), "");
+}
 
-    // After a power cut it finds its stage boxes, and gets all else back, but no test tone. The first attempt
-    // breaks off.
-    house.api->switchOnline(0, Online::Answers);
-    house.console.meanwhile([&] {
-        house.store.memory().Reset(true);
-        for (const auto& [at, value] : before)
-            if (at.module == kSetupVESKAType ||
-                (at.module == kSetupVESKA && at.parameter == kVESKAPortValidity))
-                house.store.memory().SetValueOf(at.module, at.instance, at.parameter, value, Change::None);
-    });
-    house.console.setModel(true);
-    house.api->document().consoleResponded();
-    house.quiet();
-    ASSERT_TRUE(house.api->agreement().hasLostItsMix());
-    house.console.setRefusal(-11);
-    EXPECT_NE(house.synchronise(true), S_OK);
-    house.console.setRefusal(0);
-    EXPECT_EQ(house.synchronise(true), S_OK);
-    EXPECT_EQ(house.changedSince(before), "kSetupSurrMonitor/kSpeakerOscOn[0]: 0, was 1\n"
-                                          "kSetupOscSetting/kOscSettingOn[0]: 0, was 1");
-    EXPECT_EQ(house.difference(), "");
+// His laptop has slept since the last house. This one's console stands at scene 000, as after a power cut.
+TEST(AGuestsSession, LeavesTheNextHouseAsItIs) {
+    for (const bool isTurned : {false, true}) {
+        SCOPED_TRACE(isTurned);
+        House house;
+        house.furnish();
+        house.set(kInputFader, kFader, 3, 700);
+        EXPECT_EQ(house.synchronise(true), S_OK);
+        EXPECT_EQ(house.difference(), "");
+        house.api->switchOnline(0, Online::Answers);
+        if (isTurned) house.set(kInputFader, kFader, 3, 710);
+        house.console.meanwhile([&] {
+            house.store.memory().Reset(true);
+            house.store.memory().SetValueOf(kSetupDIOParam, 0, kDIOWcMaster, 9, Change::None);
+        });
+        const House::Settings before = house.settings();
+        house.console.setModel(true);
+        house.api->document().consoleResponded();
+        house.quiet();
+        EXPECT_EQ(house.synchronise(true), S_OK);
+        EXPECT_EQ(house.changedSince(before), "");
+        EXPECT_EQ(house.difference(), "");
+    }
+}
+
+// After a power cut the console finds its stage boxes, and gets all else back, but no test tone. The first
+// attempt breaks off.
+TEST(AGuestsSession, BringsBackWhatTheHouseHasLost) {
+    enum Meanwhile { Nothing, Turned, Sent };
+    for (const Meanwhile meanwhile : {Nothing, Turned, Sent}) {
+        SCOPED_TRACE(meanwhile);
+        House house;
+        house.furnish();
+        const House::Settings before = house.settings();
+        house.set(kInputFader, kFader, 3, 700);
+        EXPECT_EQ(house.synchronise(true), S_OK);
+        EXPECT_EQ(house.difference(), "");
+        if (meanwhile == Sent) {
+            house.console.setRefusal(-11);
+            EXPECT_NE(house.synchronise(true), S_OK);
+            house.console.setRefusal(0);
+        }
+        house.api->switchOnline(0, Online::Answers);
+        if (meanwhile == Turned) house.set(kInputFader, kFader, 3, 710);
+        house.console.meanwhile([&] {
+            house.store.memory().Reset(true);
+            for (const auto& [at, value] : before)
+                if (at.module == kSetupVESKAType ||
+                    (at.module == kSetupVESKA && at.parameter == kVESKAPortValidity))
+                    house.store.memory().SetValueOf(at.module, at.instance, at.parameter, value,
+                                                    Change::None);
+        });
+        house.console.setModel(true);
+        house.api->document().consoleResponded();
+        house.quiet();
+        EXPECT_TRUE(house.api->agreement().isApart());
+        house.console.setRefusal(-11);
+        EXPECT_NE(house.synchronise(true), S_OK);
+        house.console.setRefusal(0);
+        EXPECT_EQ(house.synchronise(true), S_OK);
+        EXPECT_EQ(house.changedSince(before), "kSetupSurrMonitor/kSpeakerOscOn[0]: 0, was 1\n"
+                                              "kSetupOscSetting/kOscSettingOn[0]: 0, was 1");
+        EXPECT_EQ(house.difference(), "");
+    }
 }
 
 // Somebody changes another value of a record, while those of the house in it are fetched.

@@ -40,7 +40,7 @@ struct Link : FakeMemApi {
         if (parts & ItsMix) ++looks;
         answerSoon(asker, [=, this] {
             seen({parts & ItsMix ? hasMix : std::nullopt, parts & ItsEntries ? there : std::nullopt,
-                  parts & ItsMix && lacksOurs});
+                  parts & ItsMix && lacksOurs, parts & ItsMix && lacksHouse});
         });
     }
     void answerSoon(QObject* asker, std::function<void()> answer) {
@@ -80,7 +80,7 @@ struct Link : FakeMemApi {
     mutable FakePreferences preferences;
     std::optional<LibraryEntries> there{std::in_place};
     std::optional<bool> hasMix = true;
-    bool lacksOurs = false;
+    bool lacksOurs = false, lacksHouse = false;
     bool takesLong = false;
     int looks = 0; // for a mix
     QString password;
@@ -311,11 +311,13 @@ TEST_F(SyncDialog, NamesWhatItReplacesAndTakesNoGoodMixByReturn) {
          "Replaced there: mix, patches, 48V, recall safe, mute safe, output delays and polarity, monitor, "
          "all MIDI settings, user-defined keys, preferences.\nScenes and presets stay.\n"
          "Nothing takes that back."},
+        {presets, false, true, "preferences, and what it has lost: clock, digital slots, ", true},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.told);
         link.there = c.there;
         link.hasMix = !c.isMixEmpty;
+        link.lacksHouse = c.isMixEmpty;
         link.runs = 0;
         item("allLibs_item").setChecked(c.libraries);
         item(c.upload ? "pc2console_item" : "console2pc_item").setChecked(true);

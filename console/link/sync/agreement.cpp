@@ -42,6 +42,12 @@ Ledger::Hand handBehind(EntryNews news) {
     return news == Loaded ? Ledger::Hand::File : Ledger::Hand::Here;
 }
 
+// Whether the session still belongs to the console whose mix it had.
+bool isOfBreak(PartingReason::Kind kind) {
+    using enum PartingReason::Kind;
+    return kind != SessionOpened && kind != ChangedOffline && kind != AnotherConsole && kind != AnotherShow;
+}
+
 } // namespace
 
 Agreement::Agreement(CorvanIMemAPI& api)
@@ -66,6 +72,7 @@ void Agreement::happened(LinkEvent event, const std::optional<PartingReason>& wh
     const bool isStillLost = reason.mixIsLost && why && why->kind == PartingReason::BrokeOff;
     if (why) reason = *why;
     reason.mixIsLost |= isStillLost;
+    isItsHouse = isItsHouse && isOfBreak(reason.kind);
     stand(next, lineFor(reason));
     startAnew(true);
     if (api.MAPI_online() & Online::Wanted) api.leaveConsole();
@@ -86,6 +93,7 @@ void Agreement::stand(Standing now, const QString& why) {
 void Agreement::beginUntouched() {
     const ApiLocker lock(api.mutex());
     happened(LinkEvent::NewSession);
+    reason.mixIsLost = isItsHouse = false;
     api.heldTurns().forgetAll();
     entriesAreKnown = true;
     hasTakenMix = keepsGone = false;
@@ -115,6 +123,7 @@ void Agreement::join() {
     gather(); // or what was done before would count as done since
     happened(LinkEvent::Joining);
     happened(MixNews::Joined);
+    reason.mixIsLost = false;
     api.heldTurns().doubtAll();
     askForLevels(Clock::now());
 }
@@ -208,7 +217,12 @@ bool Agreement::mayHaveLostItsMix() const {
 
 bool Agreement::hasLostItsMix() const {
     const ApiLocker lock(api.mutex());
-    return isApart() && reason.mixIsLost;
+    return reason.mixIsLost;
+}
+
+bool Agreement::mayHaveLostItsHouse() const {
+    const ApiLocker lock(api.mutex());
+    return reason.mixIsLost || (isItsHouse && (isApart() || since.missed));
 }
 
 // The file may hold what was here until now, also if that was saved since the break. Later it won't.
@@ -272,6 +286,7 @@ void Agreement::settle() {
         happened(isReturn ? LinkEvent::Return : LinkEvent::MixProven);
         happened(MixNews::Proven);
         reason.mixIsLost = false;
+        isItsHouse = true;
         api.libraryLink().mixIsProven();
     }
     if (allAgrees()) happened(LinkEvent::AllProven);

@@ -192,9 +192,13 @@ public:
     void tellOfItsMix(bool isEmpty) {
         if (isApart()) happened(isEmpty ? MixNews::SeenEmpty : MixNews::SeenMade);
     }
-    // Whether they have parted because the console came back without its mix. Then one setting there makes no
-    // mix that is worth more than the one here.
+    // Whether the console came back without its mix. Then one setting there makes no mix that is worth more
+    // than the one here.
     bool hasLostItsMix() const;
+    void foundNoMix() { reason.mixIsLost = true; }
+    // Whether it may have lost what belongs to its house as well, and the session still has that: nothing but
+    // a break has come between them.
+    bool mayHaveLostItsHouse() const;
     bool wasChangedSince(const ParamAddress& value) const {
         return since.missed && ledger.isOvertaken(value, *since.missed);
     }
@@ -279,7 +283,8 @@ private:
     // Under the API lock
     Ledger ledger;
     Standing standing = Standing::Blank;
-    PartingReason reason; // for which they are apart
+    PartingReason reason;    // for which they are apart
+    bool isItsHouse = false; // whose settings stand here
     Hand acting = Hand::Here;
     const Transfer* transfer = nullptr; // that runs
     SinceMixWasProven since;

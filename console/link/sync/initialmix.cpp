@@ -1,6 +1,8 @@
 #include "console/link/sync/initialmix.h"
 
+#include "console/link/mixsettings.h"
 #include "console/link/selections.h"
+#include "console/link/sync/parameterlists.h"
 #include "console/SourceFiles/effects/effectrules.h"
 #include "console/SourceFiles/libraries/library.h"
 
@@ -14,52 +16,61 @@ using Settings = std::vector<ParamValue>;
 // The values in a record that a user sets, and a recall writes.
 Settings settingsIn(const RecordNumber& live, std::span<const std::byte> data) {
     Settings all = valuesIn(live, data);
-    std::erase_if(
-        all, [](const ParamValue& each) { return ownerOf(each.at) != Owner::Both || isByProduct(each.at); });
+    std::erase_if(all, [](const ParamValue& each) {
+        const bool isPlugged = each.at.module == kVESKA && each.at.parameter == kVESKAType;
+        return isPlugged || ownerOf(each.at) != Owner::Both || isByProduct(each.at);
+    });
     return all;
 }
 
-using Records = std::map<RecordNumber, std::vector<Settings>>;
+struct Initial {
+    std::map<RecordNumber, std::vector<Settings>> records;
+    std::map<ParamAddress, int> ofTheHouse;
+};
 
 // Of a new console, and after the recall of its initial scene.
-Records workOut() {
+Initial workOut() {
     CMixerMemory console;
     console.Init();
     startEffectRules(console);
     console.Reset(true);
-    Records all;
+    Initial all;
     const auto add = [&](const RecordNumber& live) {
-        all[live].push_back(settingsIn(live, MemoryRecords(console).read(live.first, live.second)));
+        all.records[live].push_back(settingsIn(live, MemoryRecords(console).read(live.first, live.second)));
     };
     for (const bool recalled : {false, true}) {
         if (recalled) console.library(kMix.first)->Recall(0, 0, kInitialScene, Change::None);
         add(kMix);
         std::ranges::for_each(shortRecords(), add);
     }
+    for (const auto& list : {SyncLists::ofTheHouse, SyncLists::rightsOfItsGuest})
+        for (const ParamAddress& each : list) all.ofTheHouse[each] = rawValue(console, each);
     return all;
 }
 
-const Records& initialRecords() {
-    static const Records all = workOut();
+const Initial& initial() {
+    static const Initial all = workOut();
     return all;
 }
 
 } // namespace
 
-void prepareInitialMixes() { initialRecords(); }
+void prepareInitialMixes() { initial(); }
+
+int initialValueOf(const ParamAddress& ofTheHouse) { return initial().ofTheHouse.at(ofTheHouse); }
 
 bool isInitial(const RecordNumber& live, std::span<const std::byte> data) {
-    return std::ranges::count(initialRecords().at(live), settingsIn(live, data)) != 0;
+    return std::ranges::count(initial().records.at(live), settingsIn(live, data)) != 0;
 }
 
 bool keepsWork(std::span<const std::byte> theirs, std::span<const std::byte> ours,
                const IsTouched& isTouched) {
     const Settings there = settingsIn(kMix, theirs), here = settingsIn(kMix, ours);
-    const auto& initial = initialRecords().at(kMix);
+    const auto& mixes = initial().records.at(kMix);
     int kept = 0, gone = 0;
     for (std::size_t i = 0; i < here.size(); ++i) {
         const auto isWork = [&](const ParamValue& value) {
-            return std::ranges::none_of(initial, [&](const Settings& mix) { return mix[i] == value; });
+            return std::ranges::none_of(mixes, [&](const Settings& mix) { return mix[i] == value; });
         };
         if (!isWork(here[i])) continue;
         kept += there[i] == here[i] && !isTouched(here[i].at);
@@ -70,10 +81,10 @@ bool keepsWork(std::span<const std::byte> theirs, std::span<const std::byte> our
 
 bool keepsMost(std::span<const std::byte> theirs, std::span<const std::byte> ours) {
     const Settings there = settingsIn(kMix, theirs), here = settingsIn(kMix, ours);
-    const auto& initial = initialRecords().at(kMix);
+    const auto& mixes = initial().records.at(kMix);
     int more = 0;
     for (std::size_t i = 0; i < here.size(); ++i)
-        if (std::ranges::none_of(initial, [&](const Settings& mix) { return mix[i] == here[i]; }))
+        if (std::ranges::none_of(mixes, [&](const Settings& mix) { return mix[i] == here[i]; }))
             more += there[i] == here[i] ? 1 : -1;
     return more >= 0;
 }

@@ -2,6 +2,8 @@
 
 #include "console/SourceFiles/memorydescription.h"
 
+#include <algorithm>
+
 namespace SyncLists {
 
 namespace {
@@ -23,6 +25,13 @@ std::vector<ParamAddress> addresses(std::initializer_list<Row> rows) {
             for (int instance = 0; instance < element.instances; ++instance)
                 all.push_back(paramAddress(row.module, parameter, instance));
     }
+    return all;
+}
+
+std::vector<ParamAddress> guestKeys() {
+    std::vector<ParamAddress> all;
+    for (int right = kUK_Admin_Power_Users; right <= kUK_UDEF_Keys; ++right)
+        std::ranges::copy(addresses({{right, kGuestKey, kGuestKey}}), std::back_inserter(all));
     return all;
 }
 
@@ -54,6 +63,8 @@ const std::vector<ParamAddress> ofTheHouse = addresses({
     {kSetupSurrMonitor, kSpeakerOscOn, kSpeakerOscSel},
     {kSetupSurrMoniBus, kSpeakerOscBus, kSpeakerOscBusBK},
 });
+
+const std::vector<ParamAddress> rightsOfItsGuest = guestKeys();
 
 const std::vector<ParamAddress> partialPrologue = addresses({{kUK_UserLevel, kUserLevel, kUserLevel}});
 

@@ -13,6 +13,7 @@ extern const std::vector<ParamAddress> identity;           // which console it i
 extern const std::vector<ParamAddress> cards;              // in its slots: the sampling rate needs them
 extern const std::vector<ParamAddress> initialPrologue;    // which console it is, and what only it knows
 extern const std::vector<ParamAddress> ofTheHouse;         // in blocks, but no session brings them along
+extern const std::vector<ParamAddress> rightsOfItsGuest;   // nor these, whose block is theirs alone
 extern const std::vector<ParamAddress> partialPrologue;
 extern const std::vector<ParamAddress> prologue;
 extern const std::vector<ParamAddress> epilogue; // what refers to the libraries

@@ -2,10 +2,9 @@
 
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
-#include "console/link/records.h"
 #include "console/link/sync/agreement.h"
-#include "console/link/sync/initialmix.h"
 #include "console/link/sync/librarylink.h"
+#include "console/link/sync/lostmemory.h"
 #include "console/SourceFiles/libraries/library.h"
 #include "console/SourceFiles/recordlayout.h"
 #include "platform/appserver.h"
@@ -35,33 +34,6 @@ std::optional<LibraryEntries> entriesThere(CorvanIMemAPI& api, std::stop_token s
             if (used->test(std::size_t(entry))) all[library].push_back(entry);
     }
     return all;
-}
-
-// Short records tell first, and mostly at once. But once the console has lost its mix, a fader that somebody
-// has moved there since doesn't bring it back, so the whole mix is read.
-ConsoleContents mixThere(CorvanIMemAPI& api, std::stop_token stop) {
-    const auto readHere = [&](const RecordNumber& part) {
-        const ApiLocker lock(api.mutex());
-        return MemoryRecords(api.image()).read(part.first, part.second);
-    };
-    if (api.fullyOnline() && isInitial(kMix, readHere(kMix))) return {.hasMix = true};
-    const bool wasLost = api.agreement().hasLostItsMix();
-    std::vector<RecordNumber> parts = wasLost ? std::vector<RecordNumber>() : shortRecords();
-    parts.push_back(kMix);
-    bool isMade = false, lacksOurs = false;
-    for (const RecordNumber& part : parts) {
-        const auto look = [&](std::span<const std::byte> theirs) {
-            if (theirs.size() != readHere(part).size() || !hasValidChecksum(theirs)) return E_FAIL;
-            isMade = !isInitial(part, theirs);
-            lacksOurs = wasLost && !keepsWork(theirs, readHere(part), [](const auto&) { return false; });
-            return S_OK;
-        };
-        if (RecordTransfer(api, 1, stop).receive(rowOf(part), numberOnCable(part), look) != S_OK) return {};
-        if (isMade) break;
-    }
-    const ApiLocker lock(api.mutex());
-    api.agreement().tellOfItsMix(!isMade);
-    return {.hasMix = isMade, .lacksOurs = lacksOurs};
 }
 
 } // namespace
@@ -111,7 +83,7 @@ Synchronizer::Outcome Synchronizer::synchronize(TTotalRecallTask::Order order, R
 
 Synchronizer::Outcome Synchronizer::run(TTotalRecallTask::Order order, Result* stop,
                                         QProgressDialog* dialog) {
-    order.restores = api.agreement().hasLostItsMix();
+    order.mayRestore = api.agreement().mayHaveLostItsHouse();
     Agreement::Transfer transfer(api.agreement(), order.selection != nullptr, order.withLibraries,
                                  order.upload);
     api.suspendMeters(true);
@@ -202,7 +174,8 @@ void CorvanIMemAPI::MAPI_lookAtConsole(QObject* asker, unsigned parts,
         const std::stop_callback brokenOff(broken, [&] { ending.request_stop(); });
         const std::stop_token stop = ending.get_token();
         ConsoleContents found;
-        if (parts & ItsMix) found = mixThere(*this, stop);
+        RecordTransfer once(*this, 1, stop);
+        if (parts & ItsMix) found = mixThere(*this, once);
         const bool isHeard = found.hasMix || !(parts & ItsMix);
         if (parts & ItsEntries && isHeard) found.entries = entriesThere(*this, stop);
         if (stop.stop_requested()) found = {}; // it may have been another console before

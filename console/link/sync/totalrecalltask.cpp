@@ -8,6 +8,7 @@
 #include "console/link/selections.h"
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
+#include "console/link/sync/lostmemory.h"
 #include "console/link/sync/parameterlists.h"
 #include "console/link/sync/synchronizer.h"
 #include "console/SourceFiles/libraries/library.h"
@@ -111,7 +112,8 @@ void TTotalRecallTask::transfer() {
         requestParameters(QStringLiteral("Receiving partial Prologue..."), partialPrologue);
     } else {
         api.agreement().comparer().learn(cards, stopSource.get_token()); // the rate limits their formats
-        if (order.upload && !order.restores) learnNewStageBoxes();
+        if (order.upload) lookForLoss();
+        if (order.upload && !restores) learnNewStageBoxes();
         requestParameters(QStringLiteral("Receiving intial Prologue..."), initialPrologue);
         if (good() && order.upload && !api.MAPI_passwordsMatch(nullptr)) result = kPasswordsDiffer;
         // The values of the prologue come with all that follows from them, so no rules run.
@@ -289,20 +291,17 @@ bool TTotalRecallTask::isOvertaken(const RecordNumber& record) const {
 bool TTotalRecallTask::isHeldHere(const TBulkBlockInfo& row) const {
     const ApiLocker lock(api.mutex());
     const Values values(api.image(), Change::None);
-    if (!order.restores && isIn(row, paramAddress(kUK_Admin_Power_Users, kGuestKey, 0))) return false;
+    if (!restores && isIn(row, SyncLists::rightsOfItsGuest.front())) return false;
     return std::ranges::none_of(rules::kPreferenceCopies, [&](const rules::PreferenceCopies& copies) {
         return isIn(row, paramAddress(copies.present, 0, 0)) && !rules::copyOfUser(values, copies);
     });
 }
 
-Result TTotalRecallTask::lookAt(const RecordNumber& live, const Look& look) {
-    return records.receive(rowOf(live), numberOnCable(live), [&](std::span<const std::byte> record) {
-        const CCollectionBase& owner = *collectionOf(api.image(), live.first);
-        std::vector<std::byte> theirs(std::size_t(owner.GetRecordSize()));
-        const Result imported = owner.ImportRecord(record, theirs);
-        if (imported == S_OK) look(owner, theirs);
-        return imported;
-    });
+void TTotalRecallTask::lookForLoss() {
+    if (!order.mayRestore) return;
+    const auto isLost = hasLostItsHouse(api, records);
+    if (!isLost) return note(kTimedOut);
+    restores = *isLost;
 }
 
 // What the mix here says of a stage box means nothing if the session has never met one, or knows it at
@@ -322,7 +321,8 @@ void TTotalRecallTask::learnNewStageBoxes() {
                 settings.push_back(paramAddress(kVESKA, p, unit));
         }
     };
-    note(lookAt(std::get<RecordNumber>(*partWith(paramAddress(kSetupVESKA, kVESKAPort, 0))), find));
+    note(lookAt(api, records, std::get<RecordNumber>(*partWith(paramAddress(kSetupVESKA, kVESKAPort, 0))),
+                find));
     plainAnswers = true;
     note(askFor(QStringLiteral("Receiving Head Amps..."), settings, api.times.parameter, 0));
     plainAnswers = false;
@@ -336,7 +336,7 @@ Result TTotalRecallTask::sendLive(const TBulkBlockInfo& row, int number, int ind
         data = readRecord(row.kind, index); // somebody may have worked until now
         for (const ParamAddress& each : SyncLists::ofTheHouse) {
             const auto value = owner.GetRecordField(each, theirs);
-            const bool stays = value && (!order.restores || isTestTone(each.module, each.parameter));
+            const bool stays = value && (!restores || isTestTone(each.module, each.parameter));
             if (!stays || owner.SetRecordField(each, *value, data) != Mem::Done) continue;
             if (ownerOf(each) == Owner::Both) api.document().markChanged();
         }
@@ -349,7 +349,7 @@ Result TTotalRecallTask::sendLive(const TBulkBlockInfo& row, int number, int ind
     };
     if (holdsOfTheHouse(row)) {
         progress.step(blockText("Receiving Current", row, index));
-        if (const Result left = lookAt({row.kind, index}, leave); left != S_OK) return left;
+        if (const Result left = lookAt(api, records, {row.kind, index}, leave); left != S_OK) return left;
     }
     progress.step(blockText("Sending Current", row, index, index - row.indexBase, row.count),
                   shareOf(row, index));

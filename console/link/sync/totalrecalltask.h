@@ -22,7 +22,7 @@ public:
         bool withLibraries = true;
         IMPClientProgressHandler* handler = nullptr;
         IUnknown* host = nullptr; // passed on to the handler
-        bool restores = false;    // the console has lost what it held, its house's settings, too
+        bool mayRestore = false;  // what belongs to the console's house, if that has lost it
     };
 
     // `ended` is called on the task's thread, last of all.
@@ -57,6 +57,7 @@ private:
     // The steps of a synchronisation. Each keeps the first failure in `result`.
     void readConsoleState();
     void switchCodecOff();
+    void lookForLoss();
     void requestParameters(const QString& text, std::span<const ParamAddress> list);
     void learnNewStageBoxes();
     void sendParameters(const QString& text, std::span<const ParamAddress> list);
@@ -67,10 +68,6 @@ private:
     // Asks for the values in turn, until one isn't answered. Returns the last answer.
     Result askFor(const QString& text, std::span<const ParamAddress> list, std::chrono::milliseconds timeout,
                   int share = SyncProgress::question);
-    // Shows the console's record of live values, which the memory doesn't take.
-    using Look = std::function<void(const CCollectionBase& owner,
-                                    std::span<const std::byte> theirs)>; // under the API lock
-    Result lookAt(const RecordNumber& live, const Look& look);
     bool takesPart(const TBulkBlockInfo& row, bool entries) const;
     bool isWanted(int kind, int index) const;
     bool isOvertaken(const RecordNumber& record) const;
@@ -95,6 +92,7 @@ private:
     const Order order;
     const std::function<void()> tellEnd;
     SyncProgress progress;
+    bool restores = false; // what belongs to the console's house, as that has lost it
     bool plainAnswers = false;
     // What the console's mix goes under: the numbers of its current entries, and the title of the scene. They
     // come before it, and somebody may stop the transfer between them.

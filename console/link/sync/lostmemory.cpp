@@ -1,0 +1,112 @@
+#include "console/link/sync/lostmemory.h"
+
+#include "console/link/corvanimemapi.h"
+#include "console/link/mixsettings.h"
+#include "console/link/records.h"
+#include "console/link/selections.h"
+#include "console/link/sync/agreement.h"
+#include "console/link/sync/initialmix.h"
+#include "console/link/sync/parameterlists.h"
+#include "console/SourceFiles/libraries/library.h"
+
+#include <map>
+
+namespace {
+
+// The console finds these by itself.
+bool isOfPluggedBoxes(const ParamAddress& each) {
+    return each.module == kSetupVESKAType ||
+           (each.module == kSetupVESKA && each.parameter == kVESKAPortValidity);
+}
+
+// What belongs to the console's house, by the record that holds it.
+using House = std::map<RecordNumber, std::vector<ParamAddress>>;
+
+const House& house() {
+    static const House all = [] {
+        House records;
+        for (const auto& list : {SyncLists::ofTheHouse, SyncLists::rightsOfItsGuest})
+            for (const ParamAddress& each : list)
+                if (!isOfPluggedBoxes(each) && !isTestTone(each.module, each.parameter))
+                    records[std::get<RecordNumber>(*partWith(each))].push_back(each);
+        return records;
+    }();
+    return all;
+}
+
+// Whether the console stands at its initial scene, and has hardly any of the mix here.
+std::optional<bool> hasBegunAnew(CorvanIMemAPI& api, RecordTransfer& records) {
+    bool isInitialScene = false, keepsMix = false;
+    const auto lookAtScene = [&](const CCollectionBase& owner, std::span<const std::byte> theirs) {
+        isInitialScene = owner.GetRecordField(kSounding, theirs) == kInitialScene;
+    };
+    const auto lookAtMix = [&](const CCollectionBase&, std::span<const std::byte> theirs) {
+        const auto ours = MemoryRecords(api.image()).read(kMix.first, kMix.second);
+        keepsMix = keepsWork(theirs, ours, [](const auto&) { return false; });
+        if (!keepsMix) api.agreement().foundNoMix();
+    };
+    if (lookAt(api, records, std::get<RecordNumber>(*partWith(kSounding)), lookAtScene) != S_OK) return {};
+    if (!isInitialScene) return false;
+    if (lookAt(api, records, kMix, lookAtMix) != S_OK) return {};
+    return !keepsMix;
+}
+
+} // namespace
+
+Result lookAt(CorvanIMemAPI& api, RecordTransfer& records, const RecordNumber& live, const Look& look) {
+    return records.receive(rowOf(live), numberOnCable(live), [&](std::span<const std::byte> record) {
+        const CCollectionBase& owner = *collectionOf(api.image(), live.first);
+        std::vector<std::byte> theirs(std::size_t(owner.GetRecordSize()));
+        const Result imported = owner.ImportRecord(record, theirs);
+        if (imported == S_OK) look(owner, theirs);
+        return imported;
+    });
+}
+
+// Short records tell first, and mostly at once. But once the console has lost its mix, a fader that somebody
+// has moved there since doesn't bring it back, so the whole mix is read.
+ConsoleContents mixThere(CorvanIMemAPI& api, RecordTransfer& records) {
+    const auto readHere = [&](const RecordNumber& part) {
+        const ApiLocker lock(api.mutex());
+        return MemoryRecords(api.image()).read(part.first, part.second);
+    };
+    if (api.fullyOnline() && isInitial(kMix, readHere(kMix))) return {.hasMix = true};
+    const bool wasLost = api.agreement().hasLostItsMix();
+    std::vector<RecordNumber> parts = wasLost ? std::vector<RecordNumber>() : shortRecords();
+    parts.push_back(kMix);
+    bool isMade = false, lacksOurs = false;
+    for (const RecordNumber& part : parts) {
+        const auto look = [&](std::span<const std::byte> theirs) {
+            if (theirs.size() != readHere(part).size() || !hasValidChecksum(theirs)) return E_FAIL;
+            isMade = !isInitial(part, theirs);
+            lacksOurs = wasLost && !keepsWork(theirs, readHere(part), [](const auto&) { return false; });
+            return S_OK;
+        };
+        if (records.receive(rowOf(part), numberOnCable(part), look) != S_OK) return {};
+        if (isMade) break;
+    }
+    {
+        const ApiLocker lock(api.mutex());
+        api.agreement().tellOfItsMix(!isMade);
+    }
+    const bool mayLackHouse = (wasLost || !isMade) && api.agreement().mayHaveLostItsHouse();
+    return {.hasMix = isMade,
+            .lacksOurs = lacksOurs,
+            .lacksHouse = mayLackHouse && hasLostItsHouse(api, records) == true};
+}
+
+std::optional<bool> hasLostItsHouse(CorvanIMemAPI& api, RecordTransfer& records) {
+    bool isSet = false, isGone = false;
+    for (const auto& [record, settings] : house()) {
+        const auto compare = [&](const CCollectionBase& owner, std::span<const std::byte> theirs) {
+            for (const ParamAddress& each : settings) {
+                const auto value = owner.GetRecordField(each, theirs);
+                if (!value || *value == rawValue(api.image(), each)) continue;
+                (*value == initialValueOf(each) ? isGone : isSet) = true;
+            }
+        };
+        if (lookAt(api, records, record, compare) != S_OK) return {};
+    }
+    if (isSet || !isGone) return false;
+    return api.agreement().hasLostItsMix() ? true : hasBegunAnew(api, records);
+}
