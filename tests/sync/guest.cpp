@@ -30,6 +30,11 @@ struct House : Desk {
             }
         });
     }
+    void setPassword(int letters) {
+        console.setValue({kUK_Password_Admin, kPassword1, 0}, letters);
+        preferences.PQ_set(preference::Password1, letters);
+        preferences.PQ_set(preference::Password2, 0);
+    }
     std::string changedSince(const Settings& before) {
         QStringList changed;
         for (const auto& [at, now] : settings())
@@ -58,6 +63,7 @@ TEST(AGuestsSession, LeavesTheHouseAsItIs) {
 }
 
 // His laptop has slept since the last house. This one's console stands at scene 000, as after a power cut.
+// The first attempt breaks off once some of its settings have come.
 TEST(AGuestsSession, LeavesTheNextHouseAsItIs) {
     for (const bool isTurned : {false, true}) {
         SCOPED_TRACE(isTurned);
@@ -76,24 +82,59 @@ TEST(AGuestsSession, LeavesTheNextHouseAsItIs) {
         house.console.setModel(true);
         house.api->document().consoleResponded();
         house.quiet();
+        house.console.setRefusal(-11);
+        EXPECT_NE(house.synchronise(true), S_OK);
+        house.console.setRefusal(0);
         EXPECT_EQ(house.synchronise(true), S_OK);
         EXPECT_EQ(house.changedSince(before), "");
         EXPECT_EQ(house.difference(), "");
     }
 }
 
-// After a power cut the console finds its stage boxes, and gets all else back, but no test tone. The first
-// attempt breaks off.
+// Nor does he set up a new one, if anything tells that it isn't the one from before.
+TEST(AGuestsSession, LeavesANewConsoleAsItIs) {
+    enum Sign { FromFile, Model, Password };
+    for (const Sign sign : {FromFile, Model, Password}) {
+        SCOPED_TRACE(sign);
+        House house;
+        house.furnish();
+        house.set(kInputFader, kFader, 3, 700);
+        EXPECT_EQ(house.synchronise(true), S_OK);
+        EXPECT_EQ(house.difference(), "");
+        house.api->switchOnline(0, Online::Answers);
+        if (sign == FromFile)
+            house.api->agreement().part({PartingReason::SessionOpened});
+        else
+            house.set(kInputFader, kFader, 3, 710);
+        house.console.meanwhile([&] {
+            house.store.memory().Reset(true);
+            house.store.memory().library(0)->Recall(0, 0, 0, Change::None);
+        });
+        house.console.setModel(sign != Model);
+        if (sign == Password) house.setPassword(0x4142);
+        const House::Settings before = house.settings();
+        house.api->document().consoleResponded();
+        if (sign == FromFile) house.api->MAPI_setOnline(Online::Connected); // and is told that it is empty
+        house.quiet();
+        EXPECT_TRUE(house.api->agreement().isApart());
+        EXPECT_EQ(house.synchronise(true), S_OK);
+        EXPECT_EQ(house.changedSince(before), "");
+    }
+}
+
+// After a power cut the console finds its stage boxes, and gets all else back, but no test tone. Its user has
+// moved a fader since, and the first attempt breaks off.
 TEST(AGuestsSession, BringsBackWhatTheHouseHasLost) {
     enum Meanwhile { Nothing, Turned, Sent };
     for (const Meanwhile meanwhile : {Nothing, Turned, Sent}) {
         SCOPED_TRACE(meanwhile);
         House house;
         house.furnish();
+        house.setPassword(0x4142);
         const House::Settings before = house.settings();
         house.set(kInputFader, kFader, 3, 700);
         EXPECT_EQ(house.synchronise(true), S_OK);
-        EXPECT_EQ(house.difference(), "");
+        if (meanwhile != Turned) house.quiet(); // or its power goes before the two are compared
         if (meanwhile == Sent) {
             house.console.setRefusal(-11);
             EXPECT_NE(house.synchronise(true), S_OK);
@@ -103,6 +144,7 @@ TEST(AGuestsSession, BringsBackWhatTheHouseHasLost) {
         if (meanwhile == Turned) house.set(kInputFader, kFader, 3, 710);
         house.console.meanwhile([&] {
             house.store.memory().Reset(true);
+            house.store.memory().SetValueOf(kInputFader, 9, kFader, 500, Change::None);
             for (const auto& [at, value] : before)
                 if (at.module == kSetupVESKAType ||
                     (at.module == kSetupVESKA && at.parameter == kVESKAPortValidity))
@@ -113,6 +155,7 @@ TEST(AGuestsSession, BringsBackWhatTheHouseHasLost) {
         house.api->document().consoleResponded();
         house.quiet();
         EXPECT_TRUE(house.api->agreement().isApart());
+        EXPECT_TRUE(house.lookAtConsole(IMemAPIxtnd::ItsMix).lacksHouse);
         house.console.setRefusal(-11);
         EXPECT_NE(house.synchronise(true), S_OK);
         house.console.setRefusal(0);

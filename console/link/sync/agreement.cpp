@@ -42,10 +42,11 @@ Ledger::Hand handBehind(EntryNews news) {
     return news == Loaded ? Ledger::Hand::File : Ledger::Hand::Here;
 }
 
-// Whether the session still belongs to the console whose mix it had.
+// Whether the session may still belong to the console whose mix it had. One that has lost its password, too,
+// answers like another.
 bool isOfBreak(PartingReason::Kind kind) {
     using enum PartingReason::Kind;
-    return kind != SessionOpened && kind != ChangedOffline && kind != AnotherConsole && kind != AnotherShow;
+    return kind != SessionOpened && kind != ChangedOffline && kind != AnotherShow;
 }
 
 } // namespace
@@ -222,7 +223,7 @@ bool Agreement::hasLostItsMix() const {
 
 bool Agreement::mayHaveLostItsHouse() const {
     const ApiLocker lock(api.mutex());
-    return reason.mixIsLost || (isItsHouse && (isApart() || since.missed));
+    return isItsHouse && (isApart() || since.missed);
 }
 
 // The file may hold what was here until now, also if that was saved since the break. Later it won't.
@@ -769,6 +770,7 @@ Agreement::Transfer::~Transfer() {
             agreement.part(wasRefused && before == Standing::Apart ? agreement.reason
                                                                    : PartingReason{PartingReason::BrokeOff});
         if (success) agreement.happened(MixNews::Transferred);
+        agreement.isItsHouse |= success;
         // The console may have made something else of what it was sent.
         if (success && upload) agreement.ledger.openMix(Clock::now(), Hand::Here);
     }

@@ -199,6 +199,9 @@ public:
     // Whether it may have lost what belongs to its house as well, and the session still has that: nothing but
     // a break has come between them.
     bool mayHaveLostItsHouse() const;
+    // The session takes over what is set there, perhaps in another house. Until all of that has come, it is
+    // neither's.
+    void meetsAnotherHouse() { isItsHouse = false; }
     bool wasChangedSince(const ParamAddress& value) const {
         return since.missed && ledger.isOvertaken(value, *since.missed);
     }

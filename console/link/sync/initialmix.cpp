@@ -43,7 +43,7 @@ Initial workOut() {
         add(kMix);
         std::ranges::for_each(shortRecords(), add);
     }
-    for (const auto& list : {SyncLists::ofTheHouse, SyncLists::rightsOfItsGuest})
+    for (const auto& list : {SyncLists::identity, SyncLists::ofTheHouse, SyncLists::rightsOfItsGuest})
         for (const ParamAddress& each : list) all.ofTheHouse[each] = rawValue(console, each);
     return all;
 }

@@ -34,21 +34,23 @@ const House& house() {
     return all;
 }
 
-// Whether the console stands at its initial scene, and has hardly any of the mix here.
-std::optional<bool> hasBegunAnew(CorvanIMemAPI& api, RecordTransfer& records) {
-    bool isInitialScene = false, keepsMix = false;
-    const auto lookAtScene = [&](const CCollectionBase& owner, std::span<const std::byte> theirs) {
-        isInitialScene = owner.GetRecordField(kSounding, theirs) == kInitialScene;
+std::optional<bool> isAtFirstScene(CorvanIMemAPI& api, RecordTransfer& records) {
+    bool isFirst = false;
+    const auto look = [&](const CCollectionBase& owner, std::span<const std::byte> theirs) {
+        isFirst = owner.GetRecordField(kSounding, theirs) == kInitialScene;
     };
-    const auto lookAtMix = [&](const CCollectionBase&, std::span<const std::byte> theirs) {
+    const Result seen = lookAt(api, records, std::get<RecordNumber>(*partWith(kSounding)), look);
+    return seen == S_OK ? std::optional(isFirst) : std::nullopt;
+}
+
+// Whether the console has hardly any of the mix here.
+std::optional<bool> hasNoMix(CorvanIMemAPI& api, RecordTransfer& records) {
+    const auto look = [&](const CCollectionBase&, std::span<const std::byte> theirs) {
         const auto ours = MemoryRecords(api.image()).read(kMix.first, kMix.second);
-        keepsMix = keepsWork(theirs, ours, [](const auto&) { return false; });
-        if (!keepsMix) api.agreement().foundNoMix();
+        if (!keepsWork(theirs, ours, [](const auto&) { return false; })) api.agreement().foundNoMix();
     };
-    if (lookAt(api, records, std::get<RecordNumber>(*partWith(kSounding)), lookAtScene) != S_OK) return {};
-    if (!isInitialScene) return false;
-    if (lookAt(api, records, kMix, lookAtMix) != S_OK) return {};
-    return !keepsMix;
+    if (lookAt(api, records, kMix, look) != S_OK) return {};
+    return api.agreement().hasLostItsMix();
 }
 
 } // namespace
@@ -89,13 +91,19 @@ ConsoleContents mixThere(CorvanIMemAPI& api, RecordTransfer& records) {
         const ApiLocker lock(api.mutex());
         api.agreement().tellOfItsMix(!isMade);
     }
-    const bool mayLackHouse = (wasLost || !isMade) && api.agreement().mayHaveLostItsHouse();
-    return {.hasMix = isMade,
-            .lacksOurs = lacksOurs,
-            .lacksHouse = mayLackHouse && hasLostItsHouse(api, records) == true};
+    const auto lacksHouse =
+        api.agreement().mayHaveLostItsHouse() ? hasLostItsHouse(api, records) : std::optional(false);
+    if (!lacksHouse) return {};
+    // What tells of the house may tell of the mix as well.
+    lacksOurs |= !wasLost && api.agreement().hasLostItsMix();
+    return {.hasMix = isMade, .lacksOurs = lacksOurs, .lacksHouse = *lacksHouse};
 }
 
 std::optional<bool> hasLostItsHouse(CorvanIMemAPI& api, RecordTransfer& records) {
+    const bool wasLost = api.agreement().hasLostItsMix();
+    // Of most consoles this short record tells that they are whole.
+    const auto mayBeNew = wasLost ? std::optional(true) : isAtFirstScene(api, records);
+    if (mayBeNew != true) return mayBeNew;
     bool isSet = false, isGone = false;
     for (const auto& [record, settings] : house()) {
         const auto compare = [&](const CCollectionBase& owner, std::span<const std::byte> theirs) {
@@ -108,5 +116,5 @@ std::optional<bool> hasLostItsHouse(CorvanIMemAPI& api, RecordTransfer& records)
         if (lookAt(api, records, record, compare) != S_OK) return {};
     }
     if (isSet || !isGone) return false;
-    return api.agreement().hasLostItsMix() ? true : hasBegunAnew(api, records);
+    return wasLost ? true : hasNoMix(api, records);
 }

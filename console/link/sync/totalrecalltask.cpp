@@ -7,6 +7,7 @@
 #include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/agreement.h"
+#include "console/link/sync/initialmix.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/lostmemory.h"
 #include "console/link/sync/parameterlists.h"
@@ -302,6 +303,18 @@ void TTotalRecallTask::lookForLoss() {
     const auto isLost = hasLostItsHouse(api, records);
     if (!isLost) return note(kTimedOut);
     restores = *isLost;
+    // A new console has no password, but is still of its model. Offline that isn't heard.
+    for (const ParamAddress& each : SyncLists::identity) {
+        if (!restores || !good()) return;
+        std::optional<int> theirs;
+        note(records.attempt([&](const QString&) {
+            theirs = api.agreement().comparer().ask(each, api.times.parameter, stopSource.get_token());
+            return theirs ? S_OK : kTimedOut;
+        }));
+        const ApiLocker lock(api.mutex());
+        const bool mayBeNew = each.module != kBackupModelName && theirs == initialValueOf(each);
+        restores = mayBeNew || theirs == rawValue(api.image(), each);
+    }
 }
 
 // What the mix here says of a stage box means nothing if the session has never met one, or knows it at
@@ -337,6 +350,8 @@ Result TTotalRecallTask::sendLive(const TBulkBlockInfo& row, int number, int ind
         for (const ParamAddress& each : SyncLists::ofTheHouse) {
             const auto value = owner.GetRecordField(each, theirs);
             const bool stays = value && (!restores || isTestTone(each.module, each.parameter));
+            if (!restores && value && *value != rawValue(api.image(), each))
+                api.agreement().meetsAnotherHouse();
             if (!stays || owner.SetRecordField(each, *value, data) != Mem::Done) continue;
             if (ownerOf(each) == Owner::Both) api.document().markChanged();
         }
