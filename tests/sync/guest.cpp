@@ -91,6 +91,37 @@ TEST(AGuestsSession, LeavesTheNextHouseAsItIs) {
     }
 }
 
+// He first fetches the mix there, and presses Stop.
+TEST(AGuestsSession, IsOfNoHouseOnceItHasSomeOfTwo) {
+    constexpr wire::Record monitor{'S', 0x203};
+    House house;
+    house.furnish();
+    house.set(kInputFader, kFader, 3, 700);
+    EXPECT_EQ(house.synchronise(true), S_OK);
+    EXPECT_EQ(house.difference(), "");
+    house.api->switchOnline(0, Online::Answers);
+    house.console.meanwhile([&] {
+        house.store.memory().Reset(true);
+        house.store.memory().SetValueOf(kSetupDIOParam, 0, kDIOWcMaster, 9, Change::None);
+    });
+    const House::Settings before = house.settings();
+    house.console.setModel(true);
+    house.api->document().consoleResponded();
+    house.quiet();
+    Result stop = S_OK;
+    house.port.overhear([&](const QByteArray& message) {
+        if (wire::askedRecord(message) != monitor) return;
+        house.toConsole.cut(1h);
+        stop = E_ABORT;
+    });
+    EXPECT_NE(house.api->MAPI_totalRecall(nullptr, false, 0, nullptr, &stop), S_OK);
+    house.port.overhear({});
+    house.toConsole.cut(0ms);
+    EXPECT_EQ(house.value(kSetupDIOParam, kDIOWcMaster, 0), 9);
+    EXPECT_EQ(house.synchronise(true), S_OK);
+    EXPECT_EQ(house.changedSince(before), "");
+}
+
 // Nor does he set up a new one, if anything tells that it isn't the one from before.
 TEST(AGuestsSession, LeavesANewConsoleAsItIs) {
     enum Sign { FromFile, Model, Password };

@@ -124,7 +124,7 @@ void Agreement::join() {
     gather(); // or what was done before would count as done since
     happened(LinkEvent::Joining);
     happened(MixNews::Joined);
-    reason.mixIsLost = false;
+    reason.mixIsLost = isItsHouse = false;
     api.heldTurns().doubtAll();
     askForLevels(Clock::now());
 }
@@ -750,6 +750,7 @@ Agreement::Transfer::Transfer(Agreement& agreement, bool partial, bool withLibra
                                                  LibraryDesc[std::size_t(library)].lastEntry);
         agreement.happened(withLibraries ? LinkEvent::TransferOfAll : LinkEvent::TransferOfMix);
         agreement.changes.forgetMix();
+        if (!upload) agreement.meetsAnotherHouse();
         if (!upload) agreement.api.document().DSL_keepOlderFile();
         if (!upload && withLibraries) agreement.api.document().tellLacking({}); // the next save has them
         // From now on both share the one mix that there is online.
