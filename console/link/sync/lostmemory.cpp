@@ -91,12 +91,10 @@ ConsoleContents mixThere(CorvanIMemAPI& api, RecordTransfer& records) {
         const ApiLocker lock(api.mutex());
         api.agreement().tellOfItsMix(!isMade);
     }
-    const auto lacksHouse =
-        api.agreement().mayHaveLostItsHouse() ? hasLostItsHouse(api, records) : std::optional(false);
-    if (!lacksHouse) return {};
+    const bool lacksHouse = api.agreement().mayHaveLostItsHouse() && hasLostItsHouse(api, records) == true;
     // What tells of the house may tell of the mix as well.
     lacksOurs |= !wasLost && api.agreement().hasLostItsMix();
-    return {.hasMix = isMade, .lacksOurs = lacksOurs, .lacksHouse = *lacksHouse};
+    return {.hasMix = isMade, .lacksOurs = lacksOurs, .lacksHouse = lacksHouse};
 }
 
 std::optional<bool> hasLostItsHouse(CorvanIMemAPI& api, RecordTransfer& records) {
