@@ -154,10 +154,10 @@ TEST(AGuestsSession, LeavesANewConsoleAsItIs) {
 }
 
 // After a power cut the console finds its stage boxes, and gets all else back, but no test tone. Its user has
-// moved a fader since, and the first attempt breaks off.
+// moved a fader since, and the first attempt breaks off. So does one the wrong way, while it still starts up.
 TEST(AGuestsSession, BringsBackWhatTheHouseHasLost) {
-    enum Meanwhile { Nothing, Turned, Sent };
-    for (const Meanwhile meanwhile : {Nothing, Turned, Sent}) {
+    enum Meanwhile { Nothing, Turned, Sent, Fetched };
+    for (const Meanwhile meanwhile : {Nothing, Turned, Sent, Fetched}) {
         SCOPED_TRACE(meanwhile);
         House house;
         house.furnish();
@@ -186,6 +186,11 @@ TEST(AGuestsSession, BringsBackWhatTheHouseHasLost) {
         house.api->document().consoleResponded();
         house.quiet();
         EXPECT_TRUE(house.api->agreement().isApart());
+        if (meanwhile == Fetched) {
+            house.console.setValue({kConsoleInfo, kStartupSyncStatus, 0}, 1);
+            EXPECT_NE(house.synchronise(false), S_OK);
+            house.console.setValue({kConsoleInfo, kStartupSyncStatus, 0}, 0);
+        }
         EXPECT_TRUE(house.lookAtConsole(IMemAPIxtnd::ItsMix).lacksHouse);
         house.console.setRefusal(-11);
         EXPECT_NE(house.synchronise(true), S_OK);

@@ -750,7 +750,6 @@ Agreement::Transfer::Transfer(Agreement& agreement, bool partial, bool withLibra
                                                  LibraryDesc[std::size_t(library)].lastEntry);
         agreement.happened(withLibraries ? LinkEvent::TransferOfAll : LinkEvent::TransferOfMix);
         agreement.changes.forgetMix();
-        if (!upload) agreement.meetsAnotherHouse();
         if (!upload) agreement.api.document().DSL_keepOlderFile();
         if (!upload && withLibraries) agreement.api.document().tellLacking({}); // the next save has them
         // From now on both share the one mix that there is online.

@@ -402,6 +402,7 @@ void TTotalRecallTask::transferLiveBlocks(bool onlyOvertaken) {
 Result TTotalRecallTask::receiveBlock(const TBulkBlockInfo& row, int number, int index) {
     const unsigned before = api.agreement().newestTouch();
     return records.receive(row, number, [&](std::span<const std::byte> record) {
+        if (holdsOfTheHouse(row)) api.agreement().meetsAnotherHouse();
         const Result result = keep({row.kind, index}, record, before);
         if (result == S_OK && RecordNumber{row.kind, index} == kMix) keepCurrentEntries();
         return result;
