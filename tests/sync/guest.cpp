@@ -202,6 +202,32 @@ TEST(AGuestsSession, BringsBackWhatTheHouseHasLost) {
     }
 }
 
+// Its user has begun a new mix in a break, and has set one thing as on a new console. All else is still
+// there.
+TEST(AGuestsSession, TakesNoNewMixForAPowerCut) {
+    for (const bool isTurned : {false, true}) {
+        SCOPED_TRACE(isTurned);
+        House house;
+        house.furnish();
+        house.set(kInputFader, kFader, 3, 700);
+        EXPECT_EQ(house.synchronise(true), S_OK);
+        house.quiet();
+        house.api->switchOnline(0, Online::Answers);
+        if (isTurned) house.set(kInputFader, kFader, 3, 710);
+        house.console.meanwhile([&] {
+            house.store.memory().library(0)->Recall(0, 0, 0, Change::None);
+            house.store.memory().SetValueOf(kSetupPanNominal, 0, kPanNominal, 0, Change::None);
+        });
+        const House::Settings before = house.settings();
+        house.api->document().consoleResponded();
+        house.quiet();
+        EXPECT_TRUE(house.api->agreement().isApart());
+        EXPECT_FALSE(house.lookAtConsole(IMemAPIxtnd::ItsMix).lacksHouse);
+        EXPECT_EQ(house.synchronise(true), S_OK);
+        EXPECT_EQ(house.changedSince(before), "");
+    }
+}
+
 // Somebody changes another value of a record, while those of the house in it are fetched.
 TEST(AGuestsSession, TakesNoActBackThatFallsInTheTransfer) {
     constexpr wire::Record monitor{'S', 0x203};

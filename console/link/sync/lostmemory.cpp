@@ -105,11 +105,15 @@ std::optional<bool> hasLostItsHouse(CorvanIMemAPI& api, RecordTransfer& records)
     bool isSet = false, isGone = false;
     for (const auto& [record, settings] : house()) {
         const auto compare = [&](const CCollectionBase& owner, std::span<const std::byte> theirs) {
+            int left = 0, gone = 0;
             for (const ParamAddress& each : settings) {
                 const auto value = owner.GetRecordField(each, theirs);
-                if (!value || *value == rawValue(api.image(), each)) continue;
-                (*value == initialValueOf(each) ? isGone : isSet) = true;
+                const int ours = rawValue(api.image(), each), initial = initialValueOf(each);
+                if (!value || (*value == ours && ours == initial)) continue;
+                *value == ours ? ++left : *value == initial ? ++gone : isSet = true;
             }
+            isGone |= gone > 0;
+            isSet |= gone > 0 && left > gone; // a power cut would have taken the others of this record, too
         };
         if (lookAt(api, records, record, compare) != S_OK) return {};
     }
