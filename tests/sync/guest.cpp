@@ -228,6 +228,25 @@ TEST(AGuestsSession, TakesNoNewMixForAPowerCut) {
     }
 }
 
+// Over a MIDI cable, OK waits for each answer. That the mix is still there tells enough.
+TEST(AGuestsSession, AsksAWholeConsoleNothingOfItsHouse) {
+    House house;
+    house.furnish();
+    for (int channel = 0; channel < 8; ++channel) house.set(kInputFader, kFader, channel, 700);
+    EXPECT_EQ(house.synchronise(true), S_OK);
+    house.quiet();
+    house.api->switchOnline(0, Online::Answers);
+    house.set(kInputFader, kFader, 3, 710);
+    house.api->document().consoleResponded();
+    house.quiet();
+    ASSERT_TRUE(house.api->agreement().isApart());
+    std::atomic<int> asked = 0;
+    house.port.overhear([&](const QByteArray& message) { asked += wire::askedRecord(message).has_value(); });
+    EXPECT_EQ(house.lookAtConsole(IMemAPIxtnd::ItsMix).hasMix, true);
+    house.port.overhear({});
+    EXPECT_EQ(asked, 1);
+}
+
 // Somebody changes another value of a record, while those of the house in it are fetched.
 TEST(AGuestsSession, TakesNoActBackThatFallsInTheTransfer) {
     constexpr wire::Record monitor{'S', 0x203};

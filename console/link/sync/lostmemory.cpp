@@ -76,12 +76,14 @@ ConsoleContents mixThere(CorvanIMemAPI& api, RecordTransfer& records) {
     const bool wasLost = api.agreement().hasLostItsMix();
     std::vector<RecordNumber> parts = wasLost ? std::vector<RecordNumber>() : shortRecords();
     parts.push_back(kMix);
-    bool isMade = false, lacksOurs = false;
+    bool isMade = false, lacksOurs = false, isWhole = false;
     for (const RecordNumber& part : parts) {
         const auto look = [&](std::span<const std::byte> theirs) {
-            if (theirs.size() != readHere(part).size() || !hasValidChecksum(theirs)) return E_FAIL;
+            const auto ours = readHere(part);
+            if (theirs.size() != ours.size() || !hasValidChecksum(theirs)) return E_FAIL;
             isMade = !isInitial(part, theirs);
-            lacksOurs = wasLost && !keepsWork(theirs, readHere(part), [](const auto&) { return false; });
+            isWhole = !wasLost && isMade && differencesOf(part, ours, theirs).empty();
+            lacksOurs = wasLost && !keepsWork(theirs, ours, [](const auto&) { return false; });
             return S_OK;
         };
         if (records.receive(rowOf(part), numberOnCable(part), look) != S_OK) return {};
@@ -91,7 +93,8 @@ ConsoleContents mixThere(CorvanIMemAPI& api, RecordTransfer& records) {
         const ApiLocker lock(api.mutex());
         api.agreement().tellOfItsMix(!isMade);
     }
-    const bool lacksHouse = api.agreement().mayHaveLostItsHouse() && hasLostItsHouse(api, records) == true;
+    const bool lacksHouse =
+        !isWhole && api.agreement().mayHaveLostItsHouse() && hasLostItsHouse(api, records) == true;
     // What tells of the house may tell of the mix as well.
     lacksOurs |= !wasLost && api.agreement().hasLostItsMix();
     return {.hasMix = isMade, .lacksOurs = lacksOurs, .lacksHouse = lacksHouse};
