@@ -111,12 +111,12 @@ TEST(AGuestsSession, IsOfNoHouseOnceItHasSomeOfTwo) {
     Result stop = S_OK;
     house.port.overhear([&](const QByteArray& message) {
         if (wire::askedRecord(message) != monitor) return;
-        house.toConsole.cut(1h);
+        house.toConsole.cut(std::chrono::hours(1));
         stop = E_ABORT;
     });
     EXPECT_NE(house.api->MAPI_totalRecall(nullptr, false, 0, nullptr, &stop), S_OK);
     house.port.overhear({});
-    house.toConsole.cut(0ms);
+    house.toConsole.cut({});
     EXPECT_EQ(house.value(kSetupDIOParam, kDIOWcMaster, 0), 9);
     EXPECT_EQ(house.synchronise(true), S_OK);
     EXPECT_EQ(house.changedSince(before), "");

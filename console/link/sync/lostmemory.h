@@ -1,6 +1,7 @@
 #pragma once
 
 #include "console/link/sync/recordtransfer.h"
+#include "console/link/sync/sharedmix.h"
 #include "memapi/imemapixtnd.h"
 
 class CCollectionBase;
