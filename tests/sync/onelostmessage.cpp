@@ -293,6 +293,29 @@ TEST(OneLostMessage, AConsoleThatIsHeardAgainSoonIsNotGone) {
     EXPECT_FALSE(wasGone);
 }
 
+// Nothing but the question before a synchronisation asks anything in that time. Its user may have stored.
+TEST(OneLostMessage, AnOutageAmidALookAtTheConsoleIsNoticed) {
+    constexpr auto outage = 600ms;
+    for (const auto part : {IMemAPIxtnd::ItsEntries, IMemAPIxtnd::ItsMix}) {
+        SCOPED_TRACE(part);
+        Desk desk(
+            {.consoleSilence = 1s, .handsRest = 5ms, .question = 50ms, .pulse = 10s, .nextPacket = 50ms});
+        desk.console.setAliveEvery(50ms);
+        desk.goOnline();
+        desk.console.edit({kInputFader, kFader, 3}, 700);
+        ASSERT_EQ(desk.synchronise(false), S_OK);
+        desk.quiet();
+        desk.console.forget();
+        desk.fromConsole.cut(outage);
+        desk.toConsole.cut(outage);
+        desk.lookAtConsole(part);
+        const auto looksAtAll = [&] {
+            return std::ranges::any_of(desk.console.messages(), wire::asksForMix);
+        };
+        EXPECT_TRUE(eventually(looksAtAll, int((3 * outage).count())));
+    }
+}
+
 // While a part of the mix is on its way nothing else is heard. The cable has become slower since it was
 // measured.
 TEST(OneLostMessage, IsNotSuspectedBehindEachPartOfTheMix) {

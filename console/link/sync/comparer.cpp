@@ -195,6 +195,10 @@ void Comparer::asked(Clock::duration firstTakes) {
     if (!silentSince) silentSince = std::max(Clock::now(), postedUntil) + firstTakes;
 }
 
+void Comparer::askedForRecord() {
+    asked(std::chrono::duration_cast<Clock::duration>(ledger.mayTakeOnCable(kPacketSize)));
+}
+
 // A single lost answer makes no silence, as signs of life come several times before a console counts as gone.
 // After a silence the cable was out, and what was proven or learned before says nothing any more, be it amid
 // the look after another loss.

@@ -66,6 +66,7 @@ public:
     // Somebody has asked the console for something. Nothing else comes while its first message takes its
     // time.
     void asked(std::chrono::steady_clock::duration firstTakes = {});
+    void askedForRecord();
     // Whether a value from the console is for ask(), even if that no longer waits, and must not get into the
     // memory. `awaited`: a request has taken it.
     bool takesAnswer(const ParamAddress& address, int value, const Questions::Answer& its, bool awaited);

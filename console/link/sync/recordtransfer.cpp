@@ -55,6 +55,7 @@ Result RecordTransfer::receive(const TBulkBlockInfo& row, int number, const Arri
         const auto ask = [&] { // in one, so that whoever asks later for the same is answered later
             const ApiLocker lock(api.mutex());
             api.blocks().await(take);
+            api.agreement().comparer().askedForRecord();
             return api.outbox().postOnce(bulkRequest(api.midiCommunicationChannel(), row.dataType, number));
         };
         // The first packet may wait behind all that the console has to tell.
@@ -132,6 +133,10 @@ std::optional<LibraryUsage> RecordTransfer::usage(const TBulkBlockInfo& row, int
             start <= usage.firstUsed && usage.firstUsed <= usage.lastUsed && usage.lastUsed < kLiveRecords;
         return Verdict::done(!usage.more || sensible ? S_OK : E_FAIL);
     };
+    {
+        const ApiLocker lock(api.mutex());
+        api.agreement().comparer().asked();
+    }
     const Result answer =
         api.requests().request(usageRequest(api.midiCommunicationChannel(), row.name, start), answers,
                                attempts > 1 ? api.times.libraryCommand : api.times.question, stop);
