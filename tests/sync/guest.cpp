@@ -1,6 +1,7 @@
 #include "console/link/mixsettings.h"
 #include "console/link/sync/parameterlists.h"
 #include "console/SourceFiles/dictionary.h"
+#include "platform/appserver.h"
 #include "tests/sync/desk.h"
 
 #include <map>
@@ -112,7 +113,7 @@ TEST(AGuestsSession, IsOfNoHouseOnceItHasSomeOfTwo) {
     house.port.overhear([&](const QByteArray& message) {
         if (wire::askedRecord(message) != monitor) return;
         house.toConsole.cut(std::chrono::hours(1));
-        stop = E_ABORT;
+        postToGui(&house.api->document(), [&stop] { stop = E_ABORT; });
     });
     EXPECT_NE(house.api->MAPI_totalRecall(nullptr, false, 0, nullptr, &stop), S_OK);
     house.port.overhear({});

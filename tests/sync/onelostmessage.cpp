@@ -295,7 +295,6 @@ TEST(OneLostMessage, AConsoleThatIsHeardAgainSoonIsNotGone) {
 
 // Nothing but the question before a synchronisation asks anything in that time. Its user may have stored.
 TEST(OneLostMessage, AnOutageAmidALookAtTheConsoleIsNoticed) {
-    constexpr auto outage = 600ms;
     for (const auto part : {IMemAPIxtnd::ItsEntries, IMemAPIxtnd::ItsMix}) {
         SCOPED_TRACE(part);
         Desk desk(
@@ -306,13 +305,18 @@ TEST(OneLostMessage, AnOutageAmidALookAtTheConsoleIsNoticed) {
         ASSERT_EQ(desk.synchronise(false), S_OK);
         desk.quiet();
         desk.console.forget();
-        desk.fromConsole.cut(outage);
-        desk.toConsole.cut(outage);
+        const auto cut = [&](std::chrono::seconds time) {
+            desk.fromConsole.cut(time);
+            desk.toConsole.cut(time);
+        };
+        cut(1h);
         desk.lookAtConsole(part);
+        letPass(600);
+        cut(0s);
         const auto looksAtAll = [&] {
             return std::ranges::any_of(desk.console.messages(), wire::asksForMix);
         };
-        EXPECT_TRUE(eventually(looksAtAll, int((3 * outage).count())));
+        EXPECT_TRUE(eventually(looksAtAll, 5000));
     }
 }
 
