@@ -36,6 +36,29 @@ struct House : Desk {
         preferences.PQ_set(preference::Password1, letters);
         preferences.PQ_set(preference::Password2, 0);
     }
+    // He mixes here. Then nothing gets to the console any more, and perhaps he turns something all the same.
+    void mixUntilABreak(bool isTurned) {
+        furnish();
+        set(kInputFader, kFader, 3, 700);
+        EXPECT_EQ(synchronise(true), S_OK);
+        EXPECT_EQ(difference(), "");
+        api->switchOnline(0, Online::Answers);
+        if (isTurned) set(kInputFader, kFader, 3, 710);
+    }
+    // The next console that answers has become like this. Returns what belongs to its house.
+    Settings answerAgain(const std::function<void(CMixerMemory&)>& become) {
+        console.meanwhile([&] { become(store.memory()); });
+        const Settings its = settings();
+        console.setModel(true);
+        api->document().consoleResponded();
+        quiet();
+        return its;
+    }
+    void breakOff() { // amid a transfer
+        console.setRefusal(-11);
+        EXPECT_NE(synchronise(true), S_OK);
+        console.setRefusal(0);
+    }
     std::string changedSince(const Settings& before) {
         QStringList changed;
         for (const auto& [at, now] : settings())
@@ -48,6 +71,12 @@ struct House : Desk {
         return changed.join('\n').toStdString();
     }
 };
+
+// Of the next house, which stands at scene 000 and has its own clock.
+void becomeAnother(CMixerMemory& console) {
+    console.Reset(true);
+    console.SetValueOf(kSetupDIOParam, 0, kDIOWcMaster, 9, Change::None);
+}
 
 } // namespace
 
@@ -69,23 +98,9 @@ TEST(AGuestsSession, LeavesTheNextHouseAsItIs) {
     for (const bool isTurned : {false, true}) {
         SCOPED_TRACE(isTurned);
         House house;
-        house.furnish();
-        house.set(kInputFader, kFader, 3, 700);
-        EXPECT_EQ(house.synchronise(true), S_OK);
-        EXPECT_EQ(house.difference(), "");
-        house.api->switchOnline(0, Online::Answers);
-        if (isTurned) house.set(kInputFader, kFader, 3, 710);
-        house.console.meanwhile([&] {
-            house.store.memory().Reset(true);
-            house.store.memory().SetValueOf(kSetupDIOParam, 0, kDIOWcMaster, 9, Change::None);
-        });
-        const House::Settings before = house.settings();
-        house.console.setModel(true);
-        house.api->document().consoleResponded();
-        house.quiet();
-        house.console.setRefusal(-11);
-        EXPECT_NE(house.synchronise(true), S_OK);
-        house.console.setRefusal(0);
+        house.mixUntilABreak(isTurned);
+        const House::Settings before = house.answerAgain(becomeAnother);
+        house.breakOff();
         EXPECT_EQ(house.synchronise(true), S_OK);
         EXPECT_EQ(house.changedSince(before), "");
         EXPECT_EQ(house.difference(), "");
@@ -96,19 +111,8 @@ TEST(AGuestsSession, LeavesTheNextHouseAsItIs) {
 TEST(AGuestsSession, IsOfNoHouseOnceItHasSomeOfTwo) {
     constexpr wire::Record monitor{'S', 0x203};
     House house;
-    house.furnish();
-    house.set(kInputFader, kFader, 3, 700);
-    EXPECT_EQ(house.synchronise(true), S_OK);
-    EXPECT_EQ(house.difference(), "");
-    house.api->switchOnline(0, Online::Answers);
-    house.console.meanwhile([&] {
-        house.store.memory().Reset(true);
-        house.store.memory().SetValueOf(kSetupDIOParam, 0, kDIOWcMaster, 9, Change::None);
-    });
-    const House::Settings before = house.settings();
-    house.console.setModel(true);
-    house.api->document().consoleResponded();
-    house.quiet();
+    house.mixUntilABreak(false);
+    const House::Settings before = house.answerAgain(becomeAnother);
     Result stop = S_OK;
     house.port.overhear([&](const QByteArray& message) {
         if (wire::askedRecord(message) != monitor) return;
@@ -167,11 +171,7 @@ TEST(AGuestsSession, BringsBackWhatTheHouseHasLost) {
         house.set(kInputFader, kFader, 3, 700);
         EXPECT_EQ(house.synchronise(true), S_OK);
         if (meanwhile != Turned) house.quiet(); // or its power goes before the two are compared
-        if (meanwhile == Sent) {
-            house.console.setRefusal(-11);
-            EXPECT_NE(house.synchronise(true), S_OK);
-            house.console.setRefusal(0);
-        }
+        if (meanwhile == Sent) house.breakOff();
         house.api->switchOnline(0, Online::Answers);
         if (meanwhile == Turned) house.set(kInputFader, kFader, 3, 710);
         house.console.meanwhile([&] {
@@ -193,9 +193,7 @@ TEST(AGuestsSession, BringsBackWhatTheHouseHasLost) {
             house.console.setValue({kConsoleInfo, kStartupSyncStatus, 0}, 0);
         }
         EXPECT_TRUE(house.lookAtConsole(IMemAPIxtnd::ItsMix).lacksHouse);
-        house.console.setRefusal(-11);
-        EXPECT_NE(house.synchronise(true), S_OK);
-        house.console.setRefusal(0);
+        house.breakOff();
         EXPECT_EQ(house.synchronise(true), S_OK);
         EXPECT_EQ(house.changedSince(before), "kSetupSurrMonitor/kSpeakerOscOn[0]: 0, was 1\n"
                                               "kSetupOscSetting/kOscSettingOn[0]: 0, was 1");
@@ -209,19 +207,11 @@ TEST(AGuestsSession, TakesNoNewMixForAPowerCut) {
     for (const bool isTurned : {false, true}) {
         SCOPED_TRACE(isTurned);
         House house;
-        house.furnish();
-        house.set(kInputFader, kFader, 3, 700);
-        EXPECT_EQ(house.synchronise(true), S_OK);
-        house.quiet();
-        house.api->switchOnline(0, Online::Answers);
-        if (isTurned) house.set(kInputFader, kFader, 3, 710);
-        house.console.meanwhile([&] {
-            house.store.memory().library(0)->Recall(0, 0, 0, Change::None);
-            house.store.memory().SetValueOf(kSetupPanNominal, 0, kPanNominal, 0, Change::None);
+        house.mixUntilABreak(isTurned);
+        const House::Settings before = house.answerAgain([](CMixerMemory& console) {
+            console.library(0)->Recall(0, 0, 0, Change::None);
+            console.SetValueOf(kSetupPanNominal, 0, kPanNominal, 0, Change::None);
         });
-        const House::Settings before = house.settings();
-        house.api->document().consoleResponded();
-        house.quiet();
         EXPECT_TRUE(house.api->agreement().isApart());
         EXPECT_FALSE(house.lookAtConsole(IMemAPIxtnd::ItsMix).lacksHouse);
         EXPECT_EQ(house.synchronise(true), S_OK);
@@ -302,9 +292,7 @@ TEST(AGuestsSession, KnowsNothingOfOtherStageBoxes) {
         }
         const QByteArray ofGain = wire::parameterChange(0, {kVESKA, kVESKAGain5, unit}, 0).sliced(6, 6);
         house.console.setFault(SimConsole::Fault::Drop, 1, 0, ofGain);
-        house.console.setRefusal(-11);
-        EXPECT_NE(house.synchronise(true), S_OK);
-        house.console.setRefusal(0);
+        house.breakOff();
         EXPECT_EQ(house.synchronise(true), S_OK);
         EXPECT_EQ(house.console.value({kVESKA, kVESKAGain5, unit}), isKnown ? ourGain : theirGain);
         EXPECT_EQ(house.console.value({kVESKA, kVESKAPhantom5, unit}), !isKnown);
