@@ -23,7 +23,6 @@ struct ConsoleContents {
     std::optional<bool> hasMix;            // in which anybody has made a setting
     std::optional<LibraryEntries> entries; // that its users have stored
     bool lacksOurs = false;                // most of the mix here, as it came back without its own
-    bool lacksHouse = false;               // what belongs to its house, which this session still has
 };
 
 // What users have stored here.
@@ -50,7 +49,8 @@ public:
     //
     // Returns the last error that a block had without ending the whole, or 0. While one is under way, another
     // request of the GUI thread is refused with E_FAIL.
-    enum SyncOption : unsigned { WithoutLibraries = 1 };
+    // An upload leaves what belongs to the console's house as it is there, unless it goes WithHouse.
+    enum SyncOption : unsigned { WithoutLibraries = 1, WithHouse = 2 };
     virtual Result MAPI_synchronize(const SyncSelection* selection, bool upload, unsigned options,
                                     IMPClientProgressHandler* handler, Result* result,
                                     QProgressDialog* dialog) = 0;

@@ -120,6 +120,7 @@ AskUser2Sync::AskUser2Sync(AddOn& addOn, QWidget* parent)
     : QDialog(parent)
     , EditorFace(addOn)
     , libraries(new QCheckBox("All Libs"))
+    , house(new QCheckBox("House Settings"))
     , fast(new QCheckBox("Fast Sync"))
     , toPc(new QRadioButton("Console -> PC"))
     , toConsole(new QRadioButton("PC -> Console"))
@@ -129,16 +130,20 @@ AskUser2Sync::AskUser2Sync(AddOn& addOn, QWidget* parent)
     setWindowTitle("Re-Synchronize");
     setModal(true);
     libraries->setObjectName("allLibs_item");
+    house->setObjectName("house_item");
     fast->setObjectName("fastsync_item");
     toPc->setObjectName("console2pc_item");
     toConsole->setObjectName("pc2console_item");
     libraries->setChecked(true);
     toPc->setChecked(true);
+    house->setEnabled(false);
+    connect(toConsole, &QAbstractButton::toggled, house, &QWidget::setEnabled);
     // The consoles of this editor have none; its wish is kept for those that will.
     fast->setEnabled(false);
 
     auto* options = new QVBoxLayout;
     options->addWidget(libraries);
+    options->addWidget(house);
     options->addWidget(fast);
     auto* direction = new QGroupBox("Direction");
     auto* ways = new QHBoxLayout(direction);
@@ -170,8 +175,7 @@ AskUser2Sync::AskUser2Sync(AddOn& addOn, QWidget* parent)
     all->addWidget(replaced);
     all->addWidget(buttons);
     all->setSizeConstraint(QLayout::SetFixedSize);
-    for (const QAbstractButton* choice :
-         {static_cast<QAbstractButton*>(libraries), static_cast<QAbstractButton*>(toConsole)})
+    for (const QAbstractButton* choice : std::initializer_list<QAbstractButton*>{libraries, house, toConsole})
         connect(choice, &QAbstractButton::toggled, this, [this] {
             okRests.reset(); // it was about what was chosen before
             news.clear();
@@ -266,7 +270,6 @@ void AskUser2Sync::learn(const ConsoleContents& seen) {
     if (seen.hasMix) {
         there.hasMix = seen.hasMix;
         there.lacksOurs = seen.lacksOurs;
-        there.lacksHouse = seen.lacksHouse;
     }
     if (seen.entries) there.entries = seen.entries;
     if (!firstEntries) firstEntries = there.entries;
@@ -397,16 +400,18 @@ QString AskUser2Sync::consequence() const {
     const auto replacedEntries = [&] {
         return sends ? there.entries : std::optional(entriesHere(*memory()).all);
     };
-    constexpr char ofTheHouse[] =
-        ", and what it has lost: clock, digital slots, cascade, output levels, talkback, "
-        "pan law, ports of stage boxes, the guest's rights";
-    told << QString("Replaced %1: mix, %2%3%4.")
+    told << QString("Replaced %1: mix, %2%3.")
                 .arg(sends ? "there" : "here",
                      withLibraries ? "libraries" + countOf(replacedEntries()) + ", " : QString(),
                      sends ? "patches, 48V, recall safe, mute safe, output delays and polarity, monitor, "
                              "all MIDI settings, user-defined keys, preferences"
-                           : "the console's set-up",
-                     sends && there.lacksHouse ? ofTheHouse : "");
+                           : "the console's set-up");
+    if (sends)
+        told << QString("House settings %1: clock, digital slots, cascade, output levels, talkback, pan law, "
+                        "ports of stage boxes, the guest's rights.")
+                    .arg(house->isChecked() ? "replaced" : "stay");
+    if (sends && !house->isChecked() && why && why->mixIsLost)
+        told << "If the console has lost these as well, tick House Settings.";
     if (!withLibraries) told << "Scenes and presets stay.";
     if (sends) return (told << "Nothing takes that back.").join('\n');
     const TDocuSaveLoad* const session = sessionOf(*memory());
@@ -475,12 +480,14 @@ Result AskUser2Sync::synchronize(bool toConsole) {
     shown = &dialog;
     status = S_OK;
     const bool withLibraries = selection || libraries->isChecked();
+    const bool withHouse = toConsole && house->isChecked();
     IMemAPI& api = *memory();
     const bool wasLinked = isLinked(api);
     const QPointer self(this);
-    const Result ended = extended->MAPI_synchronize(
-        selection.get(), toConsole, withLibraries ? 0 : unsigned(IMemAPIxtnd::WithoutLibraries), this,
-        &status, &dialog);
+    const Result ended = extended->MAPI_synchronize(selection.get(), toConsole,
+                                                    (withLibraries ? 0u : IMemAPIxtnd::WithoutLibraries) |
+                                                        (withHouse ? IMemAPIxtnd::WithHouse : 0u),
+                                                    this, &status, &dialog);
     // Two that still differ go on leaving each other alone.
     if (!wasLinked && (ended != S_OK || !self || status != S_OK)) switchOnline(api, false);
     return ended;

@@ -71,6 +71,7 @@ private:
 
     bool isProposed = false;
     QCheckBox* const libraries;
+    QCheckBox* const house; // what belongs to it, which a guest's session would change
     QCheckBox* const fast;
     QRadioButton* const toPc;
     QRadioButton* const toConsole;

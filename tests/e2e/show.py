@@ -8,7 +8,7 @@ from stage import until
 # Keys of the master window, which opens by itself, in the main window
 STORE, RECALL, NEXT_SCENE = (35, 339), (116, 339), (76, 318)
 RE_SYNCHRONIZE = 73, 207
-TO_CONSOLE, OK = (212, 50), (-137, -22)  # in the question about the direction
+TO_CONSOLE, OK = (238, 53), (-137, -22)  # in the question about the direction
 FADER = 50, 0  # element and parameter
 FADER_OF_FIRST_CHANNEL = 182, 577  # on the screen
 CURRENT_SCENE = 335, 1, 0

@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr wire::Record monitor{'S', 0x203};
+
 struct House : Desk {
     using Settings = std::map<ParamAddress, int>;
 
@@ -54,9 +56,12 @@ struct House : Desk {
         quiet();
         return its;
     }
-    void breakOff() { // amid a transfer
-        console.setRefusal(-11);
-        EXPECT_NE(synchronise(true), S_OK);
+    void breakOff(unsigned options = 0) { // amid a transfer, once some records are there
+        port.overhear([&](const QByteArray& message) {
+            if (wire::isPacketOf(monitor, message)) console.setRefusal(-11);
+        });
+        EXPECT_NE(synchronise(true, options), S_OK);
+        port.overhear({});
         console.setRefusal(0);
     }
     std::string changedSince(const Settings& before) {
@@ -107,171 +112,67 @@ TEST(AGuestsSession, LeavesTheNextHouseAsItIs) {
     }
 }
 
-// He first fetches the mix there, and presses Stop.
-TEST(AGuestsSession, IsOfNoHouseOnceItHasSomeOfTwo) {
-    constexpr wire::Record monitor{'S', 0x203};
+// After a power cut, or when he gives a house its console back, its settings go there if he asks for it, but
+// for test tones, which would sound. The first attempt breaks off.
+TEST(AGuestsSession, SetsUpTheHouseIfAsked) {
     House house;
-    house.mixUntilABreak(false);
-    const House::Settings before = house.answerAgain(becomeAnother);
-    Result stop = S_OK;
-    house.port.overhear([&](const QByteArray& message) {
-        if (wire::askedRecord(message) != monitor) return;
-        house.toConsole.cut(std::chrono::hours(1));
-        postToGui(&house.api->document(), [&stop] { stop = E_ABORT; });
+    house.mixUntilABreak(true);
+    const House::Settings before = house.settings();
+    house.answerAgain([&](CMixerMemory& console) {
+        console.Reset(true);
+        for (const auto& [at, value] : before) // it finds its stage boxes by itself
+            if (at.module == kSetupVESKAType ||
+                (at.module == kSetupVESKA && at.parameter == kVESKAPortValidity))
+                console.SetValueOf(at.module, at.instance, at.parameter, value, Change::None);
     });
-    EXPECT_NE(house.api->MAPI_totalRecall(nullptr, false, 0, nullptr, &stop), S_OK);
-    house.port.overhear({});
-    house.toConsole.cut({});
-    EXPECT_EQ(house.value(kSetupDIOParam, kDIOWcMaster, 0), 9);
-    EXPECT_EQ(house.synchronise(true), S_OK);
-    EXPECT_EQ(house.changedSince(before), "");
+    house.breakOff(IMemAPIxtnd::WithHouse);
+    EXPECT_EQ(house.synchronise(true, IMemAPIxtnd::WithHouse), S_OK);
+    EXPECT_EQ(house.changedSince(before), "kSetupSurrMonitor/kSpeakerOscOn[0]: 0, was 1\n"
+                                          "kSetupOscSetting/kOscSettingOn[0]: 0, was 1");
+    EXPECT_EQ(house.difference(), "");
 }
 
-// Nor does he set up a new one, if anything tells that it isn't the one from before.
-TEST(AGuestsSession, LeavesANewConsoleAsItIs) {
-    enum Sign { FromFile, Model, Password };
-    for (const Sign sign : {FromFile, Model, Password}) {
-        SCOPED_TRACE(sign);
-        House house;
-        house.furnish();
-        house.set(kInputFader, kFader, 3, 700);
-        EXPECT_EQ(house.synchronise(true), S_OK);
-        EXPECT_EQ(house.difference(), "");
-        house.api->switchOnline(0, Online::Answers);
-        if (sign == FromFile)
-            house.api->agreement().part({PartingReason::SessionOpened});
-        else
-            house.set(kInputFader, kFader, 3, 710);
-        house.console.meanwhile([&] {
-            house.store.memory().Reset(true);
-            house.store.memory().library(0)->Recall(0, 0, 0, Change::None);
-        });
-        house.console.setModel(sign != Model);
-        if (sign == Password) house.setPassword(0x4142);
-        const House::Settings before = house.settings();
-        house.api->document().consoleResponded();
-        if (sign == FromFile) house.api->MAPI_setOnline(Online::Connected); // and is told that it is empty
-        house.quiet();
-        EXPECT_TRUE(house.api->agreement().isApart());
-        EXPECT_EQ(house.synchronise(true), S_OK);
-        EXPECT_EQ(house.changedSince(before), "");
-    }
-}
-
-// After a power cut the console finds its stage boxes, and gets all else back, but no test tone. Its user has
-// moved a fader since, and the first attempt breaks off. So does one the wrong way, while it still starts up.
-TEST(AGuestsSession, BringsBackWhatTheHouseHasLost) {
-    enum Meanwhile { Nothing, Turned, Sent, Fetched };
-    for (const Meanwhile meanwhile : {Nothing, Turned, Sent, Fetched}) {
-        SCOPED_TRACE(meanwhile);
-        House house;
-        house.furnish();
-        house.setPassword(0x4142);
-        const House::Settings before = house.settings();
-        house.set(kInputFader, kFader, 3, 700);
-        EXPECT_EQ(house.synchronise(true), S_OK);
-        if (meanwhile != Turned) house.quiet(); // or its power goes before the two are compared
-        if (meanwhile == Sent) house.breakOff();
-        house.api->switchOnline(0, Online::Answers);
-        if (meanwhile == Turned) house.set(kInputFader, kFader, 3, 710);
-        house.console.meanwhile([&] {
-            house.store.memory().Reset(true);
-            house.store.memory().SetValueOf(kInputFader, 9, kFader, 500, Change::None);
-            for (const auto& [at, value] : before)
-                if (at.module == kSetupVESKAType ||
-                    (at.module == kSetupVESKA && at.parameter == kVESKAPortValidity))
-                    house.store.memory().SetValueOf(at.module, at.instance, at.parameter, value,
-                                                    Change::None);
-        });
-        house.console.setModel(true);
-        house.api->document().consoleResponded();
-        house.quiet();
-        EXPECT_TRUE(house.api->agreement().isApart());
-        if (meanwhile == Fetched) {
-            house.console.setValue({kConsoleInfo, kStartupSyncStatus, 0}, 1);
-            EXPECT_NE(house.synchronise(false), S_OK);
-            house.console.setValue({kConsoleInfo, kStartupSyncStatus, 0}, 0);
-        }
-        EXPECT_TRUE(house.lookAtConsole(IMemAPIxtnd::ItsMix).lacksHouse);
-        house.breakOff();
-        EXPECT_EQ(house.synchronise(true), S_OK);
-        EXPECT_EQ(house.changedSince(before), "kSetupSurrMonitor/kSpeakerOscOn[0]: 0, was 1\n"
-                                              "kSetupOscSetting/kOscSettingOn[0]: 0, was 1");
-        EXPECT_EQ(house.difference(), "");
-    }
-}
-
-// Its user has begun a new mix in a break, and has set one thing as on a new console. All else is still
-// there.
-TEST(AGuestsSession, TakesNoNewMixForAPowerCut) {
-    for (const bool isTurned : {false, true}) {
-        SCOPED_TRACE(isTurned);
-        House house;
-        house.mixUntilABreak(isTurned);
-        const House::Settings before = house.answerAgain([](CMixerMemory& console) {
-            console.library(0)->Recall(0, 0, 0, Change::None);
-            console.SetValueOf(kSetupPanNominal, 0, kPanNominal, 0, Change::None);
-        });
-        EXPECT_TRUE(house.api->agreement().isApart());
-        EXPECT_FALSE(house.lookAtConsole(IMemAPIxtnd::ItsMix).lacksHouse);
-        EXPECT_EQ(house.synchronise(true), S_OK);
-        EXPECT_EQ(house.changedSince(before), "");
-    }
-}
-
-// Over a MIDI cable, OK waits for each answer. That the mix is still there tells enough.
-TEST(AGuestsSession, AsksAWholeConsoleNothingOfItsHouse) {
-    House house;
-    house.furnish();
-    for (int channel = 0; channel < 8; ++channel) house.set(kInputFader, kFader, channel, 700);
-    EXPECT_EQ(house.synchronise(true), S_OK);
-    house.quiet();
-    house.api->switchOnline(0, Online::Answers);
-    house.set(kInputFader, kFader, 3, 710);
-    house.api->document().consoleResponded();
-    house.quiet();
-    ASSERT_TRUE(house.api->agreement().isApart());
-    std::atomic<int> asked = 0;
-    house.port.overhear([&](const QByteArray& message) { asked += wire::askedRecord(message).has_value(); });
-    EXPECT_EQ(house.lookAtConsole(IMemAPIxtnd::ItsMix).hasMix, true);
-    house.port.overhear({});
-    EXPECT_EQ(asked, 1);
-}
-
-// Somebody changes another value of a record, while those of the house in it are fetched.
+// Somebody changes another value of a record, while those of the house in it are fetched. Or one of these,
+// when it was.
 TEST(AGuestsSession, TakesNoActBackThatFallsInTheTransfer) {
-    constexpr wire::Record monitor{'S', 0x203};
-    constexpr wire::Address dim{kSetupMonitor, kMonitorDimLevel, 0};
-    constexpr int wanted = 1;
-    for (const bool isHere : {true, false}) {
+    constexpr wire::Address dim{kSetupMonitor, kMonitorDimLevel, 0}, clock{kSetupDIOParam, kDIOWcMaster, 0};
+    enum Hand { Here, There };
+    for (const auto& [by, at] : {std::pair(Here, dim), std::pair(There, dim), std::pair(There, clock)}) {
+        constexpr int wanted = 1;
         House house;
         house.port.overhear([&, done = false](const QByteArray& message) mutable {
             if (wire::askedRecord(message) != monitor || std::exchange(done, true)) return;
-            if (isHere)
-                house.set(dim.element, dim.parameter, dim.channel, wanted);
+            if (by == Here)
+                house.set(at.element, at.parameter, at.channel, wanted);
             else
-                house.console.edit(dim, wanted);
+                house.console.edit(at, wanted);
         });
         EXPECT_EQ(house.synchronise(true), S_OK);
         house.port.overhear({});
         EXPECT_EQ(house.difference(), "");
-        EXPECT_EQ(house.console.value(dim), wanted) << isHere;
+        EXPECT_EQ(house.console.value(at), wanted) << by << moduleName(at.element);
+        EXPECT_EQ(house.api->agreement().notice(), "");
     }
 }
 
-// The gain of one microphone isn't that of another. One answer gets lost, and the first attempt breaks off.
+// The gain of one microphone isn't that of another. While the first attempts are refused or break off, and
+// change nothing here, the engineer there goes on.
 TEST(AGuestsSession, KnowsNothingOfOtherStageBoxes) {
     enum Box { None, Stepless };
     const struct {
         const char* what;
         Box typeHere;
         int portHere;
+        Box typeThere;
         bool isKnown;
-    } cases[] = {
-        {"never met", None, 2, false}, {"met", Stepless, 2, true}, {"met elsewhere", Stepless, 3, false}};
+    } cases[] = {{"never met", None, 2, Stepless, false},
+                 {"met", Stepless, 2, Stepless, true},
+                 {"met elsewhere", Stepless, 3, Stepless, false},
+                 {"not plugged in yet", Stepless, 2, None, true}};
     constexpr int unit = 1, port = 2, input = 5, fifth = 57 + 8 * (port - 1) + 4;
+    constexpr wire::Address gain{kVESKA, kVESKAGain5, unit}, phantom{kVESKA, kVESKAPhantom5, unit};
     constexpr int theirGain = 12, ourGain = 40;
-    for (const auto& [what, typeHere, portHere, isKnown] : cases) {
+    for (const auto& [what, typeHere, portHere, typeThere, isKnown] : cases) {
         SCOPED_TRACE(what);
         House house;
         const auto mount = [](CMixerMemory& memory, Box type, int port, int gain, bool phantom) {
@@ -284,18 +185,28 @@ TEST(AGuestsSession, KnowsNothingOfOtherStageBoxes) {
                 memory.SetValueOf(at.module, at.instance, at.parameter, value, Change::None);
         };
         house.api->agreement().part({PartingReason::ChangedOffline});
-        house.console.meanwhile([&] { mount(house.store.memory(), Stepless, port, theirGain, true); });
         {
             const MemLocker lock(*house.api);
             mount(house.api->image(), typeHere, portHere, ourGain, false);
             house.api->image().SetValueOf(kPatchInInput, input, kPatchIn, fifth, Change::None);
         }
-        const QByteArray ofGain = wire::parameterChange(0, {kVESKA, kVESKAGain5, unit}, 0).sliced(6, 6);
-        house.console.setFault(SimConsole::Fault::Drop, 1, 0, ofGain);
+        const auto isMounted = [&](int atGain) {
+            house.console.meanwhile([&] { mount(house.store.memory(), typeThere, port, atGain, true); });
+        };
+        isMounted(theirGain - 2);
+        house.console.setValue({kUK_Password_Admin, kPassword1, 0}, 0x4142);
+        EXPECT_EQ(house.synchronise(true), kPasswordsDiffer);
+        house.console.setValue({kUK_Password_Admin, kPassword1, 0}, 0);
+        isMounted(theirGain - 1);
         house.breakOff();
+        EXPECT_EQ(house.value(kVESKA, kVESKAGain5, unit), ourGain);
+        EXPECT_EQ(house.value(kSetupVESKA, kVESKAPort, unit), portHere);
+        isMounted(theirGain);
         EXPECT_EQ(house.synchronise(true), S_OK);
-        EXPECT_EQ(house.console.value({kVESKA, kVESKAGain5, unit}), isKnown ? ourGain : theirGain);
-        EXPECT_EQ(house.console.value({kVESKA, kVESKAPhantom5, unit}), !isKnown);
+        EXPECT_EQ(house.console.value(gain), isKnown ? ourGain : theirGain);
+        EXPECT_EQ(house.console.value(phantom), !isKnown);
+        EXPECT_EQ(house.difference(), "");
+        if (typeThere == None) continue;
         // His strip shows that, and both sides can switch it.
         EXPECT_EQ(house.value(kBackupInputHA, kHAPhantom, input), !isKnown);
         house.console.edit({kBackupInputHA, kHAPhantom, input}, isKnown);
@@ -303,11 +214,11 @@ TEST(AGuestsSession, KnowsNothingOfOtherStageBoxes) {
         EXPECT_EQ(house.value(kVESKA, kVESKAPhantom5, unit), isKnown);
         house.set(kBackupInputHA, kHAPhantom, input, !isKnown);
         EXPECT_EQ(house.difference(), "");
-        EXPECT_EQ(house.console.value({kVESKA, kVESKAPhantom5, unit}), !isKnown);
+        EXPECT_EQ(house.console.value(phantom), !isKnown);
     }
 }
 
-// After a transfer that broke off, nothing else comes from the console that has the windows look.
+// What stays at the console is shown here before the two are compared.
 TEST(AGuestsSession, ShowsWhatStaysAtOnce) {
     struct Window : TObserverProxy {
         using TObserverProxy::TObserverProxy;
@@ -324,8 +235,7 @@ TEST(AGuestsSession, ShowsWhatStaysAtOnce) {
     Window window(*queue);
     const unsigned key = observerKey(port.module, port.parameter, port.instance);
     house.api->MAPI_registerObserver(nullptr, key, &window);
-    house.console.setRefusal(-11);
-    EXPECT_NE(house.synchronise(true), S_OK);
+    EXPECT_EQ(house.synchronise(true), S_OK);
     EXPECT_EQ(house.value(port.module, port.parameter, port.instance), 4);
     EXPECT_TRUE(eventually([&] { return window.isTold; }));
     house.api->MAPI_unregisterObserver(nullptr, key);

@@ -40,7 +40,7 @@ struct Link : FakeMemApi {
         if (parts & ItsMix) ++looks;
         answerSoon(asker, [=, this] {
             seen({parts & ItsMix ? hasMix : std::nullopt, parts & ItsEntries ? there : std::nullopt,
-                  parts & ItsMix && lacksOurs, parts & ItsMix && lacksHouse});
+                  parts & ItsMix && lacksOurs});
         });
     }
     void answerSoon(QObject* asker, std::function<void()> answer) {
@@ -80,7 +80,7 @@ struct Link : FakeMemApi {
     mutable FakePreferences preferences;
     std::optional<LibraryEntries> there{std::in_place};
     std::optional<bool> hasMix = true;
-    bool lacksOurs = false, lacksHouse = false;
+    bool lacksOurs = false;
     bool takesLong = false;
     int looks = 0; // for a mix
     QString password;
@@ -134,23 +134,27 @@ TEST_F(SyncDialog, DoesWhatWasChosenAndKeepsTheChoice) {
     EXPECT_TRUE(link.preferences.values.isEmpty());
 
     const struct {
-        bool libraries, upload;
+        bool libraries, house, upload;
         const char* title;
+        unsigned options;
     } cases[] = {
-        {false, false, "TALVO V2 - Synchronization (console->pc)"},
-        {true, true, "TALVO V2 - Synchronization (pc->console)"},
-        {false, true, "TALVO V2 - Synchronization (pc->console)"},
+        {false, true, false, "TALVO V2 - Synchronization (console->pc)", IMemAPIxtnd::WithoutLibraries},
+        {true, true, true, "TALVO V2 - Synchronization (pc->console)", IMemAPIxtnd::WithHouse},
+        {false, false, true, "TALVO V2 - Synchronization (pc->console)", IMemAPIxtnd::WithoutLibraries},
     };
     for (const auto& c : cases) {
         item("allLibs_item").setChecked(c.libraries);
+        item("house_item").setChecked(c.house);
         item(c.upload ? "pc2console_item" : "console2pc_item").setChecked(true);
+        EXPECT_EQ(item("house_item").isEnabled(), c.upload);
         runAndAnswer(true);
         EXPECT_EQ(link.upload, c.upload);
-        EXPECT_EQ(link.options, c.libraries ? 0u : unsigned(IMemAPIxtnd::WithoutLibraries));
+        EXPECT_EQ(link.options, c.options);
         EXPECT_EQ(link.title, c.title);
         EXPECT_EQ(link.progress, "Scenes 30/70");
         reopen();
         EXPECT_EQ(item("allLibs_item").isChecked(), c.libraries);
+        EXPECT_FALSE(item("house_item").isChecked());
         EXPECT_EQ(item("pc2console_item").isChecked(), c.upload);
     }
     EXPECT_EQ(link.runs, 3);
@@ -309,15 +313,14 @@ TEST_F(SyncDialog, NamesWhatItReplacesAndTakesNoGoodMixByReturn) {
         {{}, true, true, "\nWhich scenes the console loses isn't known yet.\nReplaced there: "},
         {presets, false, true,
          "Replaced there: mix, patches, 48V, recall safe, mute safe, output delays and polarity, monitor, "
-         "all MIDI settings, user-defined keys, preferences.\nScenes and presets stay.\n"
-         "Nothing takes that back."},
-        {presets, false, true, "preferences, and what it has lost: clock, digital slots, ", true},
+         "all MIDI settings, user-defined keys, preferences.\nHouse settings stay: clock, digital slots, "
+         "cascade, output levels, talkback, pan law, ports of stage boxes, the guest's rights.\n"
+         "Scenes and presets stay.\nNothing takes that back."},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.told);
         link.there = c.there;
         link.hasMix = !c.isMixEmpty;
-        link.lacksHouse = c.isMixEmpty;
         link.runs = 0;
         item("allLibs_item").setChecked(c.libraries);
         item(c.upload ? "pc2console_item" : "console2pc_item").setChecked(true);

@@ -42,13 +42,6 @@ Ledger::Hand handBehind(EntryNews news) {
     return news == Loaded ? Ledger::Hand::File : Ledger::Hand::Here;
 }
 
-// Whether the session may still belong to the console whose mix it had. One that has lost its password, too,
-// answers like another.
-bool isOfBreak(PartingReason::Kind kind) {
-    using enum PartingReason::Kind;
-    return kind != SessionOpened && kind != ChangedOffline && kind != AnotherShow;
-}
-
 } // namespace
 
 Agreement::Agreement(CorvanIMemAPI& api)
@@ -73,7 +66,6 @@ void Agreement::happened(LinkEvent event, const std::optional<PartingReason>& wh
     const bool isStillLost = reason.mixIsLost && why && why->kind == PartingReason::BrokeOff;
     if (why) reason = *why;
     reason.mixIsLost |= isStillLost;
-    isItsHouse = isItsHouse && isOfBreak(reason.kind);
     stand(next, lineFor(reason));
     startAnew(true);
     if (api.MAPI_online() & Online::Wanted) api.leaveConsole();
@@ -94,7 +86,7 @@ void Agreement::stand(Standing now, const QString& why) {
 void Agreement::beginUntouched() {
     const ApiLocker lock(api.mutex());
     happened(LinkEvent::NewSession);
-    reason.mixIsLost = isItsHouse = false;
+    reason.mixIsLost = false;
     api.heldTurns().forgetAll();
     entriesAreKnown = true;
     hasTakenMix = keepsGone = false;
@@ -124,7 +116,7 @@ void Agreement::join() {
     gather(); // or what was done before would count as done since
     happened(LinkEvent::Joining);
     happened(MixNews::Joined);
-    reason.mixIsLost = isItsHouse = false;
+    reason.mixIsLost = false;
     api.heldTurns().doubtAll();
     askForLevels(Clock::now());
 }
@@ -221,11 +213,6 @@ bool Agreement::hasLostItsMix() const {
     return reason.mixIsLost;
 }
 
-bool Agreement::mayHaveLostItsHouse() const {
-    const ApiLocker lock(api.mutex());
-    return isItsHouse && (isApart() || since.missed);
-}
-
 // The file may hold what was here until now, also if that was saved since the break. Later it won't.
 void Agreement::tookTheirs() {
     if (!since.missed || since.anyIsTaken) return;
@@ -287,7 +274,6 @@ void Agreement::settle() {
         happened(isReturn ? LinkEvent::Return : LinkEvent::MixProven);
         happened(MixNews::Proven);
         reason.mixIsLost = false;
-        isItsHouse = true;
         api.libraryLink().mixIsProven();
     }
     if (allAgrees()) happened(LinkEvent::AllProven);
@@ -770,7 +756,6 @@ Agreement::Transfer::~Transfer() {
             agreement.part(wasRefused && before == Standing::Apart ? agreement.reason
                                                                    : PartingReason{PartingReason::BrokeOff});
         if (success) agreement.happened(MixNews::Transferred);
-        agreement.isItsHouse |= success;
         // The console may have made something else of what it was sent.
         if (success && upload) agreement.ledger.openMix(Clock::now(), Hand::Here);
     }

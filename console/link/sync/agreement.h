@@ -195,13 +195,6 @@ public:
     // Whether the console came back without its mix. Then one setting there makes no mix that is worth more
     // than the one here.
     bool hasLostItsMix() const;
-    void foundNoMix() { reason.mixIsLost = true; }
-    // Whether it may have lost what belongs to its house as well, and the session still has that: nothing but
-    // a break has come between them.
-    bool mayHaveLostItsHouse() const;
-    // The session takes over what is set there, perhaps in another house. Until all of that has come, it is
-    // neither's.
-    void meetsAnotherHouse() { isItsHouse = false; }
     bool wasChangedSince(const ParamAddress& value) const {
         return since.missed && ledger.isOvertaken(value, *since.missed);
     }
@@ -286,8 +279,7 @@ private:
     // Under the API lock
     Ledger ledger;
     Standing standing = Standing::Blank;
-    PartingReason reason;    // for which they are apart
-    bool isItsHouse = false; // whose settings stand here
+    PartingReason reason; // for which they are apart
     Hand acting = Hand::Here;
     const Transfer* transfer = nullptr; // that runs
     SinceMixWasProven since;

@@ -2,7 +2,6 @@
 
 #include "console/link/mixsettings.h"
 #include "console/link/selections.h"
-#include "console/link/sync/parameterlists.h"
 #include "console/SourceFiles/effects/effectrules.h"
 #include "console/SourceFiles/libraries/library.h"
 
@@ -23,50 +22,43 @@ Settings settingsIn(const RecordNumber& live, std::span<const std::byte> data) {
     return all;
 }
 
-struct Initial {
-    std::map<RecordNumber, std::vector<Settings>> records;
-    std::map<ParamAddress, int> ofTheHouse;
-};
+using Records = std::map<RecordNumber, std::vector<Settings>>;
 
 // Of a new console, and after the recall of its initial scene.
-Initial workOut() {
+Records workOut() {
     CMixerMemory console;
     console.Init();
     startEffectRules(console);
     console.Reset(true);
-    Initial all;
+    Records all;
     const auto add = [&](const RecordNumber& live) {
-        all.records[live].push_back(settingsIn(live, MemoryRecords(console).read(live.first, live.second)));
+        all[live].push_back(settingsIn(live, MemoryRecords(console).read(live.first, live.second)));
     };
     for (const bool recalled : {false, true}) {
         if (recalled) console.library(kMix.first)->Recall(0, 0, kInitialScene, Change::None);
         add(kMix);
         std::ranges::for_each(shortRecords(), add);
     }
-    for (const auto& list : {SyncLists::identity, SyncLists::ofTheHouse, SyncLists::rightsOfItsGuest})
-        for (const ParamAddress& each : list) all.ofTheHouse[each] = rawValue(console, each);
     return all;
 }
 
-const Initial& initial() {
-    static const Initial all = workOut();
+const Records& initialRecords() {
+    static const Records all = workOut();
     return all;
 }
 
 } // namespace
 
-void prepareInitialMixes() { initial(); }
-
-int initialValueOf(const ParamAddress& ofTheHouse) { return initial().ofTheHouse.at(ofTheHouse); }
+void prepareInitialMixes() { initialRecords(); }
 
 bool isInitial(const RecordNumber& live, std::span<const std::byte> data) {
-    return std::ranges::count(initial().records.at(live), settingsIn(live, data)) != 0;
+    return std::ranges::count(initialRecords().at(live), settingsIn(live, data)) != 0;
 }
 
 bool keepsWork(std::span<const std::byte> theirs, std::span<const std::byte> ours,
                const IsTouched& isTouched) {
     const Settings there = settingsIn(kMix, theirs), here = settingsIn(kMix, ours);
-    const auto& mixes = initial().records.at(kMix);
+    const auto& mixes = initialRecords().at(kMix);
     int kept = 0, gone = 0;
     for (std::size_t i = 0; i < here.size(); ++i) {
         const auto isWork = [&](const ParamValue& value) {
@@ -81,7 +73,7 @@ bool keepsWork(std::span<const std::byte> theirs, std::span<const std::byte> our
 
 bool keepsMost(std::span<const std::byte> theirs, std::span<const std::byte> ours) {
     const Settings there = settingsIn(kMix, theirs), here = settingsIn(kMix, ours);
-    const auto& mixes = initial().records.at(kMix);
+    const auto& mixes = initialRecords().at(kMix);
     int more = 0;
     for (std::size_t i = 0; i < here.size(); ++i)
         if (std::ranges::none_of(mixes, [&](const Settings& mix) { return mix[i] == here[i]; }))

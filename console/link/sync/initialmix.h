@@ -9,8 +9,6 @@ inline constexpr int kInitialScene = 0;
 // Whether live values are, one by one, those of a new console or of its initial scene: of the mix, or of a
 // short record that holds a part of it.
 bool isInitial(const RecordNumber& live, std::span<const std::byte> data);
-// What belongs to the console's house, its password included, on a new console.
-int initialValueOf(const ParamAddress& ofTheHouse);
 // Whether the console still has most of what was made of an initial mix here. What a hand has touched since
 // proves nothing.
 using IsTouched = std::function<bool(const ParamAddress&)>;

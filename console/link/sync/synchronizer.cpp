@@ -3,8 +3,8 @@
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
 #include "console/link/sync/agreement.h"
+#include "console/link/sync/initialmix.h"
 #include "console/link/sync/librarylink.h"
-#include "console/link/sync/lostmemory.h"
 #include "console/SourceFiles/libraries/library.h"
 #include "console/SourceFiles/recordlayout.h"
 #include "platform/appserver.h"
@@ -34,6 +34,34 @@ std::optional<LibraryEntries> entriesThere(CorvanIMemAPI& api, std::stop_token s
             if (used->test(std::size_t(entry))) all[library].push_back(entry);
     }
     return all;
+}
+
+// Short records tell first, and mostly at once. But once the console has lost its mix, a fader that somebody
+// has moved there since doesn't bring it back, so the whole mix is read.
+ConsoleContents mixThere(CorvanIMemAPI& api, RecordTransfer& records) {
+    const auto readHere = [&](const RecordNumber& part) {
+        const ApiLocker lock(api.mutex());
+        return MemoryRecords(api.image()).read(part.first, part.second);
+    };
+    if (api.fullyOnline() && isInitial(kMix, readHere(kMix))) return {.hasMix = true};
+    const bool wasLost = api.agreement().hasLostItsMix();
+    std::vector<RecordNumber> parts = wasLost ? std::vector<RecordNumber>() : shortRecords();
+    parts.push_back(kMix);
+    bool isMade = false, lacksOurs = false;
+    for (const RecordNumber& part : parts) {
+        const auto look = [&](std::span<const std::byte> theirs) {
+            const auto ours = readHere(part);
+            if (theirs.size() != ours.size() || !hasValidChecksum(theirs)) return E_FAIL;
+            isMade = !isInitial(part, theirs);
+            lacksOurs = wasLost && !keepsWork(theirs, ours, [](const auto&) { return false; });
+            return S_OK;
+        };
+        if (records.receive(rowOf(part), numberOnCable(part), look) != S_OK) return {};
+        if (isMade) break;
+    }
+    const ApiLocker lock(api.mutex());
+    api.agreement().tellOfItsMix(!isMade);
+    return {.hasMix = isMade, .lacksOurs = lacksOurs};
 }
 
 } // namespace
@@ -83,7 +111,6 @@ Synchronizer::Outcome Synchronizer::synchronize(TTotalRecallTask::Order order, R
 
 Synchronizer::Outcome Synchronizer::run(TTotalRecallTask::Order order, Result* stop,
                                         QProgressDialog* dialog) {
-    order.mayRestore = api.agreement().mayHaveLostItsHouse();
     Agreement::Transfer transfer(api.agreement(), order.selection != nullptr, order.withLibraries,
                                  order.upload);
     api.suspendMeters(true);
@@ -153,17 +180,26 @@ void Synchronizer::forgetUndo() {
 
 // ---- Their face in the interface
 
+static TTotalRecallTask::Order orderFor(const SyncSelection* selection, bool upload, unsigned options,
+                                        IMPClientProgressHandler* handler) {
+    return {.selection = selection,
+            .upload = upload,
+            .withLibraries = !(options & IMemAPIxtnd::WithoutLibraries),
+            .withHouse = bool(options & IMemAPIxtnd::WithHouse),
+            .handler = handler};
+}
+
 Result CorvanIMemAPI::MAPI_synchronize(const SyncSelection* selection, bool upload, unsigned options,
                                        IMPClientProgressHandler* handler, Result* result,
                                        QProgressDialog* dialog) {
-    const bool withLibraries = !(options & WithoutLibraries);
-    return synchronizer().synchronize({selection, upload, withLibraries, handler}, result, dialog).softError;
+    return synchronizer()
+        .synchronize(orderFor(selection, upload, options, handler), result, dialog)
+        .softError;
 }
 
 Result CorvanIMemAPI::MAPI_totalRecall(const SyncSelection* selection, bool upload, unsigned options,
                                        IMPClientProgressHandler* handler, Result* result) {
-    const bool withLibraries = !(options & WithoutLibraries);
-    return synchronizer().synchronize({selection, upload, withLibraries, handler}, result, nullptr).error;
+    return synchronizer().synchronize(orderFor(selection, upload, options, handler), result, nullptr).error;
 }
 
 void CorvanIMemAPI::MAPI_lookAtConsole(QObject* asker, unsigned parts,

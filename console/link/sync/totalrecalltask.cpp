@@ -7,9 +7,7 @@
 #include "console/link/records.h"
 #include "console/link/selections.h"
 #include "console/link/sync/agreement.h"
-#include "console/link/sync/initialmix.h"
 #include "console/link/sync/librarylink.h"
-#include "console/link/sync/lostmemory.h"
 #include "console/link/sync/parameterlists.h"
 #include "console/link/sync/synchronizer.h"
 #include "console/SourceFiles/libraries/library.h"
@@ -36,8 +34,12 @@ bool isIn(const TBulkBlockInfo& row, const ParamAddress& address) {
     return record && record->first == row.kind;
 }
 
-bool holdsOfTheHouse(const TBulkBlockInfo& row) {
-    return std::ranges::any_of(SyncLists::ofTheHouse, [&](const auto& each) { return isIn(row, each); });
+// All that belongs to the house. Whoever sends that as well sends no test tones, which would sound.
+std::vector<ParamAddress> whatStaysAt(const TTotalRecallTask::Order& order) {
+    std::vector<ParamAddress> all = order.upload ? SyncLists::ofTheHouse : std::vector<ParamAddress>();
+    if (order.withHouse)
+        std::erase_if(all, [](const auto& each) { return !isTestTone(each.module, each.parameter); });
+    return all;
 }
 
 QString textOf(const QString& text, const ParamAddress& address, int firstInstance = 0) {
@@ -53,6 +55,7 @@ TTotalRecallTask::TTotalRecallTask(CorvanIMemAPI& api, const Order& order, std::
     : api(api)
     , order(order)
     , tellEnd(std::move(ended))
+    , staying(whatStaysAt(order))
     , progress(order.handler, order.host, api.document(), countBytes())
     , records(api, kAttempts, stopSource.get_token(), [this](const QString& text) { progress.setText(text); })
     , thread([this] { run(); }) {}
@@ -113,8 +116,6 @@ void TTotalRecallTask::transfer() {
         requestParameters(QStringLiteral("Receiving partial Prologue..."), partialPrologue);
     } else {
         api.agreement().comparer().learn(cards, stopSource.get_token()); // the rate limits their formats
-        if (order.upload) lookForLoss();
-        if (order.upload && !restores) learnNewStageBoxes();
         requestParameters(QStringLiteral("Receiving intial Prologue..."), initialPrologue);
         if (good() && order.upload && !api.MAPI_passwordsMatch(nullptr)) result = kPasswordsDiffer;
         // The values of the prologue come with all that follows from them, so no rules run.
@@ -122,7 +123,9 @@ void TTotalRecallTask::transfer() {
         requestParameters(QStringLiteral("Receiving Prologue..."), prologue);
         plainAnswers = false;
     }
+    began = api.agreement().newestTouch();
     transferLiveBlocks();
+    if (good() && !stayed.empty()) takeOverWhatStayed();
     if (order.withLibraries) transferLibraries();
     if (order.selection) return;
     if (order.upload) {
@@ -146,7 +149,7 @@ int TTotalRecallTask::countBytes() const {
     int bytes = SyncProgress::question * int(questions);
     for (const TBulkBlockInfo& row : blocks()) {
         for (int i = 0; takesPart(row, false) && i < row.count; ++i) bytes += shareOf(row, row.indexBase + i);
-        if (order.upload && takesPart(row, false) && holdsOfTheHouse(row)) bytes += SyncProgress::question;
+        if (takesPart(row, false) && holdsWhatStays(row)) bytes += SyncProgress::question;
         if (!takesPart(row, true)) continue;
         const EntryRange entries = userEntriesOf(row.kind);
         for (int entry = entries.first; entry <= entries.last; ++entry) bytes += shareOf(row, entry);
@@ -202,20 +205,19 @@ void TTotalRecallTask::requestParameters(const QString& text, std::span<const Pa
 }
 
 Result TTotalRecallTask::askFor(const QString& text, std::span<const ParamAddress> list,
-                                std::chrono::milliseconds timeout, int share) {
+                                std::chrono::milliseconds timeout) {
     Result answer = S_OK;
     for (const ParamAddress& address : list) {
         if (!good() || answer != S_OK) break;
         const QString full = textOf(text, address);
-        progress.step(full, share);
+        progress.step(full);
+        if (std::ranges::count(staying, address)) continue; // comes with its record
         const bool mayLack = !std::ranges::count(SyncLists::identity, address);
         answer = records.attempt([&](const QString& retry) {
             if (!retry.isEmpty()) progress.setText(full + retry);
             const Result answered = requestParameter(address, std::min(timeout, api.times.question));
-            // Not every console has all functions. A value whose answer got lost is compared afterwards, but
-            // a head amp would have been set from here by then.
-            const bool asksAgain = address.module == kVESKA && retry.isEmpty();
-            const bool isLacking = answered == kTimedOut && mayLack && !asksAgain &&
+            // Not every console has all functions. A value whose answer got lost is compared afterwards.
+            const bool isLacking = answered == kTimedOut && mayLack &&
                                    api.agreement().comparer().isThere(timeout, stopSource.get_token());
             return isLacking ? S_OK : answered;
         });
@@ -292,83 +294,81 @@ bool TTotalRecallTask::isOvertaken(const RecordNumber& record) const {
 bool TTotalRecallTask::isHeldHere(const TBulkBlockInfo& row) const {
     const ApiLocker lock(api.mutex());
     const Values values(api.image(), Change::None);
-    if (!restores && isIn(row, SyncLists::rightsOfItsGuest.front())) return false;
+    if (!order.withHouse && isIn(row, SyncLists::rightsOfItsGuest.front())) return false;
     return std::ranges::none_of(rules::kPreferenceCopies, [&](const rules::PreferenceCopies& copies) {
         return isIn(row, paramAddress(copies.present, 0, 0)) && !rules::copyOfUser(values, copies);
     });
 }
 
-void TTotalRecallTask::lookForLoss() {
-    if (!order.mayRestore) return;
-    const auto isLost = hasLostItsHouse(api, records);
-    if (!isLost) return note(kTimedOut);
-    restores = *isLost;
-    // A new console has no password, but is still of its model. Offline that isn't heard.
-    for (const ParamAddress& each : SyncLists::identity) {
-        if (!restores || !good()) return;
-        std::optional<int> theirs;
-        note(records.attempt([&](const QString&) {
-            theirs = api.agreement().comparer().ask(each, api.times.parameter, stopSource.get_token());
-            return theirs ? S_OK : kTimedOut;
-        }));
-        const ApiLocker lock(api.mutex());
-        const bool mayBeNew = each.module != kBackupModelName && theirs == initialValueOf(each);
-        restores = mayBeNew || theirs == rawValue(api.image(), each);
-    }
+bool TTotalRecallTask::holdsWhatStays(const TBulkBlockInfo& row) const {
+    return std::ranges::any_of(staying, [&](const ParamAddress& each) { return isIn(row, each); });
 }
 
 // What the mix here says of a stage box means nothing if the session has never met one, or knows it at
-// another port. So those stay as the console has them. They are asked for before anything here tells of the
-// new boxes: if the transfer breaks off, the next one begins in the same way.
-void TTotalRecallTask::learnNewStageBoxes() {
-    std::vector<ParamAddress> settings;
-    const auto find = [&](const CCollectionBase& owner, std::span<const std::byte> theirs) {
-        settings.clear();
-        for (int unit = 0; unit < api.image()[kVESKA].instances(); ++unit) {
-            const ParamAddress type = paramAddress(kSetupVESKAType, kVESKAType, unit);
-            const ParamAddress port = paramAddress(kSetupVESKA, kVESKAPort, unit);
-            const bool isKnown = rawValue(api.image(), type) != 0 &&
-                                 rawValue(api.image(), port) == owner.GetRecordField(port, theirs);
-            if (isKnown || owner.GetRecordField(type, theirs) == 0) continue;
-            for (int p = kVESKAType + 1; p < api.image()[kVESKA].parameters(); ++p)
-                settings.push_back(paramAddress(kVESKA, p, unit));
-        }
-    };
-    note(lookAt(api, records, std::get<RecordNumber>(*partWith(paramAddress(kSetupVESKA, kVESKAPort, 0))),
-                find));
-    plainAnswers = true;
-    note(askFor(QStringLiteral("Receiving Head Amps..."), settings, api.times.parameter, 0));
-    plainAnswers = false;
+// another port. So those stay as well. But what isn't plugged in yet gets what is wanted here.
+void TTotalRecallTask::leaveStageBoxes(const CCollectionBase& owner, std::span<const std::byte> theirs) {
+    for (int unit = 0; unit < api.image()[kVESKA].instances(); ++unit) {
+        const ParamAddress type = paramAddress(kSetupVESKAType, kVESKAType, unit);
+        const ParamAddress port = paramAddress(kSetupVESKA, kVESKAPort, unit);
+        const auto plugged = owner.GetRecordField(type, theirs);
+        if (!plugged) return; // another record
+        const int known = rawValue(api.image(), type);
+        if (*plugged != known) stayed.push_back({paramAddress(kVESKA, kVESKAType, unit), *plugged});
+        const bool isKnown = known && rawValue(api.image(), port) == owner.GetRecordField(port, theirs);
+        if (isKnown || !*plugged) continue;
+        for (int p = kVESKAType + 1; p < api.image()[kVESKA].parameters(); ++p)
+            staying.push_back(paramAddress(kVESKA, p, unit));
+    }
 }
 
-// The record goes back with what belongs to the house as it is there. A console that has lost its memory gets
-// that from here, but for the test tones, which would sound.
+Result TTotalRecallTask::seeWhatStays(int kind, std::span<const std::byte> record) {
+    const CCollectionBase& owner = *collectionOf(api.image(), kind);
+    std::vector<std::byte> theirs(std::size_t(owner.GetRecordSize()));
+    if (const Result imported = owner.ImportRecord(record, theirs); imported != S_OK) return imported;
+    if (!order.withHouse) leaveStageBoxes(owner, theirs);
+    for (const ParamAddress& each : staying)
+        if (const auto value = owner.GetRecordField(each, theirs)) stayed.push_back({each, *value});
+    return S_OK;
+}
+
 Result TTotalRecallTask::sendLive(const TBulkBlockInfo& row, int number, int index) {
-    std::vector<std::byte> data = readRecord(row.kind, index);
-    const auto leave = [&](const CCollectionBase& owner, std::span<const std::byte> theirs) {
-        data = readRecord(row.kind, index); // somebody may have worked until now
-        for (const ParamAddress& each : SyncLists::ofTheHouse) {
-            const auto value = owner.GetRecordField(each, theirs);
-            const bool stays = value && (!restores || isTestTone(each.module, each.parameter));
-            if (!restores && value && *value != rawValue(api.image(), each))
-                api.agreement().meetsAnotherHouse();
-            if (!stays || owner.SetRecordField(each, *value, data) != Mem::Done) continue;
-            if (ownerOf(each) == Owner::Both) api.document().markChanged();
-        }
-        owner.UpdateRecordChecksum(data);
-        const Agreement::Acting taken(api.agreement(), Agreement::Hand::Taken);
-        MemoryRecords here(api.image());
-        here.write(row.kind, index, here.fitting(row.kind, index, data), false);
-        updateVESKAFromPatch(Values(api.image(), Change::FromConsole)); // the boxes may be at other ports
-        api.distributeSoon();
-    };
-    if (holdsOfTheHouse(row)) {
+    if (holdsWhatStays(row)) {
         progress.step(blockText("Receiving Current", row, index));
-        if (const Result left = lookAt(api, records, {row.kind, index}, leave); left != S_OK) return left;
+        const auto see = [&](std::span<const std::byte> record) { return seeWhatStays(row.kind, record); };
+        if (const Result seen = records.receive(row, number, see); seen != S_OK) return seen;
+    }
+    std::vector<std::byte> data;
+    {
+        const ApiLocker lock(api.mutex());
+        const CCollectionBase& owner = *collectionOf(api.image(), row.kind);
+        forgetOvertaken();
+        data = readRecord(row.kind, index);
+        bool isOther = false;
+        for (const auto& [at, value] : stayed) isOther |= owner.SetRecordField(at, value, data) == Mem::Done;
+        if (isOther) owner.UpdateRecordChecksum(data);
     }
     progress.step(blockText("Sending Current", row, index, index - row.indexBase, row.count),
                   shareOf(row, index));
     return data.empty() ? E_FAIL : records.send(row, number, index, data);
+}
+
+void TTotalRecallTask::forgetOvertaken() {
+    api.agreement().gather();
+    std::erase_if(stayed, [&](const auto& each) { return api.agreement().isOvertaken(each.at, began); });
+}
+
+// Not before the mix is there. If the transfer breaks off until then, the next one begins in the same way.
+void TTotalRecallTask::takeOverWhatStayed() {
+    const ApiLocker lock(api.mutex());
+    forgetOvertaken();
+    for (const auto& [at, value] : stayed)
+        if (ownerOf(at) == Owner::Both && value != rawValue(api.image(), at)) api.document().markChanged();
+    const Agreement::Acting taken(api.agreement(), Agreement::Hand::Taken);
+    for (const auto& [at, value] : stayed)
+        api.image().SetValueOf(at.module, at.instance, at.parameter, value, Change::FromConsole);
+    updateVESKAFromPatch(Values(api.image(), Change::FromConsole)); // the boxes may be at other ports
+    api.keepEditedFlagHere();
+    api.distributeSoon();
 }
 
 void TTotalRecallTask::transferLiveBlocks(bool onlyOvertaken) {
@@ -402,7 +402,6 @@ void TTotalRecallTask::transferLiveBlocks(bool onlyOvertaken) {
 Result TTotalRecallTask::receiveBlock(const TBulkBlockInfo& row, int number, int index) {
     const unsigned before = api.agreement().newestTouch();
     return records.receive(row, number, [&](std::span<const std::byte> record) {
-        if (holdsOfTheHouse(row)) api.agreement().meetsAnotherHouse();
         const Result result = keep({row.kind, index}, record, before);
         if (result == S_OK && RecordNumber{row.kind, index} == kMix) keepCurrentEntries();
         return result;

@@ -20,9 +20,9 @@ public:
         const SyncSelection* selection = nullptr; // null for everything; lives as long as the task
         bool upload = false;
         bool withLibraries = true;
+        bool withHouse = false; // what belongs to the console's house goes there, too
         IMPClientProgressHandler* handler = nullptr;
         IUnknown* host = nullptr; // passed on to the handler
-        bool mayRestore = false;  // what belongs to the console's house, if that has lost it
     };
 
     // `ended` is called on the task's thread, last of all.
@@ -57,21 +57,23 @@ private:
     // The steps of a synchronisation. Each keeps the first failure in `result`.
     void readConsoleState();
     void switchCodecOff();
-    void lookForLoss();
     void requestParameters(const QString& text, std::span<const ParamAddress> list);
-    void learnNewStageBoxes();
     void sendParameters(const QString& text, std::span<const ParamAddress> list);
     void makeSureOf(const QString& text, std::span<const ParamAddress> list);
     void transferLiveBlocks(bool onlyOvertaken = false);
+    void takeOverWhatStayed();
     void transferLibraries();
 
     // Asks for the values in turn, until one isn't answered. Returns the last answer.
-    Result askFor(const QString& text, std::span<const ParamAddress> list, std::chrono::milliseconds timeout,
-                  int share = SyncProgress::question);
+    Result askFor(const QString& text, std::span<const ParamAddress> list, std::chrono::milliseconds timeout);
     bool takesPart(const TBulkBlockInfo& row, bool entries) const;
     bool isWanted(int kind, int index) const;
     bool isOvertaken(const RecordNumber& record) const;
     bool isHeldHere(const TBulkBlockInfo& row) const;
+    bool holdsWhatStays(const TBulkBlockInfo& row) const;
+    void leaveStageBoxes(const CCollectionBase& owner, std::span<const std::byte> theirs);
+    Result seeWhatStays(int kind, std::span<const std::byte> record);
+    void forgetOvertaken();
     Result sendLive(const TBulkBlockInfo& row, int number, int index);
     Result sendParameter(const ParamAddress& address);
     Result requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout);
@@ -91,8 +93,10 @@ private:
     CorvanIMemAPI& api;
     const Order order;
     const std::function<void()> tellEnd;
+    std::vector<ParamAddress> staying; // at the console, as it is there
+    std::vector<ParamValue> stayed;    // there, of which the session is to learn, unless changed since it
+    unsigned began = 0;                // after so many touches
     SyncProgress progress;
-    bool restores = false; // what belongs to the console's house, as that has lost it
     bool plainAnswers = false;
     // What the console's mix goes under: the numbers of its current entries, and the title of the scene. They
     // come before it, and somebody may stop the transfer between them.
