@@ -14,13 +14,6 @@ void connectIfThere(QObject* sender, const char* signal, QObject* receiver, cons
         receiver->metaObject()->indexOfSlot(member + 1) >= 0)
         QObject::connect(sender, signal, receiver, member);
 }
-
-QString storable(const QString& text, int length) {
-    QString result = text.left(length);
-    for (QChar& c : result)
-        if (c < u' ' || c > u'~') c = u'?';
-    return result;
-}
 } // namespace
 
 TNameObserver* TNameObserver::CreateAndConnect(QObject* lineEdit, const QString& namedAddress, bool longName,
@@ -82,7 +75,7 @@ void TNameObserver::setNameFromParent(bool shortName) {
 
 void TNameObserver::setName(bool shortName, const QString& text) {
     if ((shortName && parameters > 1) || text == name) return;
-    const QString before = std::exchange(name, storable(text, parameters * kCharactersPerParameter));
+    const QString before = std::exchange(name, storable(text).left(parameters * kCharactersPerParameter));
     if (isBound() && (sameName(before, name) || !write())) read();
     emitChanges(shortName);
 }
@@ -91,7 +84,7 @@ void TNameObserver::setName(bool shortName, const QString& text) {
 // Nor has it then lost the characters that can't be typed here.
 bool TNameObserver::sameName(const QString& a, const QString& b) const {
     const auto padded = [length = parameters * kCharactersPerParameter](const QString& text) {
-        return storable(text, length).leftJustified(length, u' ');
+        return storable(text).leftJustified(length, u' ', true);
     };
     return padded(a) == padded(b);
 }

@@ -22,8 +22,7 @@ public slots:
     void process(const Q_UINT8* data, int operation, Q_UINT32 extra) override;
     void setShortNameFromParent() { setNameFromParent(true); }
     void setLongNameFromParent() { setNameFromParent(false); }
-    // Characters that the console cannot store become "?". A short name is only taken by an observer of one
-    // parameter.
+    // A short name is only taken by an observer of one parameter.
     void setName(bool shortName, const QString& text);
     // Reports the name as the memory holds it, for example when an edit was given up.
     void reloadValues();

@@ -10,6 +10,7 @@
 #include "platform/savefile.h"
 
 #include <algorithm>
+#include <array>
 #include <QCoreApplication>
 #include <QDir>
 #include <QRegularExpression>
@@ -92,57 +93,67 @@ std::vector<Line> outputPatches(IMemAPI&) {
     return csvfiles::patches({omniOutputs, slotOutputs, rackInputs, digitalOutputs}, codes, outputSources());
 }
 
+constexpr ParameterNamed firstHalf = "kNameInputChannel/kNameShort1"; // of a name
+
 template <int first, int count> std::vector<Line> names(IMemAPI& api) {
-    constexpr ParameterNamed name = "kNameInputChannel/kNameShort1";
-    const int end = std::min<int>(first + count, api.MAPI_numChannels(name.element, nullptr));
+    const int end = std::min<int>(first + count, api.MAPI_numChannels(firstHalf.element, nullptr));
     std::vector<Line> lines;
     for (int channel = first; channel < end; ++channel)
         lines.push_back({"_" + QByteArray::number(channel - first + 1).rightJustified(2, '0'),
-                         name.on(channel), nullptr});
+                         firstHalf.on(channel), nullptr});
     return lines;
+}
+
+// The smaller console lacks what has a higher number than its last input.
+bool isThere(IMemAPI& api, const QByteArray& code) {
+    return code.right(2).toInt() <= channels::inputsOf(channels::isModel48(api));
+}
+
+// Half a name, as the files have it.
+QByteArray lettersOf(int half) {
+    QString letters;
+    appendCharacters(letters, quint32(half));
+    return letters.toLatin1().leftJustified(kCharactersPerParameter);
 }
 
 // ---- Reading
 
-// A name has room for the first half of the console's names. A new one has no other half.
-void readName(IMemAPI& api, const Line& line, QString text, std::vector<ParameterChange>& changes) {
-    for (QChar& c : text)
-        if (c < u' ' || c > u'~') c = u' ';
-    const int name = int(packCharacters(text, 0, u' '));
-    QString before;
-    appendCharacters(before, quint32(valueAt(api, line.at)));
-    if (before.leftJustified(kCharactersPerParameter) == text.leftJustified(kCharactersPerParameter)) return;
-    changes.push_back({line.at, name});
-    auto rest = line.at;
-    ++rest.parameter;
-    changes.push_back({rest, int(packCharacters(u"", 0, u' '))});
+// False for another name of a channel that this console lacks.
+bool readName(IMemAPI& api, const Line& line, const QString& name, std::vector<ParameterChange>& changes) {
+    for (const int half : {0, 1}) {
+        const IMemAPI::TSingleBaseAddress at = firstHalf.next(half).on(line.at.channel);
+        const int now = valueAt(api, at), next = int(packCharacters(name, half, u' '));
+        const bool isSame = lettersOf(now) == lettersOf(next); // but for the padding
+        if (!isThere(api, line.code)) return isSame;
+        changes.push_back({at, isSame ? now : next});
+    }
+    return true;
 }
 
-// The console's files have four characters for each name, whatever these are. A spreadsheet may have filled
-// more columns, and puts a name that has a comma between quotation marks.
-QString nameIn(const QString& columns) {
-    if (columns.size() <= kCharactersPerParameter && !columns.endsWith(u',')) return columns;
+// The console's files have four characters for each name, whatever these are. A spreadsheet's names may be
+// longer and have more columns beside them, and one that has a comma stands between quotation marks.
+QString nameIn(const QString& columns, bool hasMore) {
+    if (columns.size() <= kCharactersPerParameter && !hasMore) return columns;
     static const QRegularExpression quoted("^\"((?:[^\"]|\"\")*)\"");
     const QRegularExpressionMatch match = quoted.match(columns);
-    return (match.hasMatch() ? match.captured(1).replace("\"\"", "\"") : columns.section(u',', 0, 0))
-        .left(kCharactersPerParameter);
+    return match.hasMatch() ? match.captured(1).replace("\"\"", "\"") : columns.section(u',', 0, 0);
 }
 
 // Names may stand in any order, and not all of them need be there. A file that was cut ends within a row.
 QString readNames(IMemAPI& api, const std::vector<Line>& lines, const QByteArrayList& rows,
                   std::vector<ParameterChange>& changes) {
     static const QRegularExpression form("^ *(_\\d\\d) *,(.*)");
+    const bool hasMore = rows.front().count(',') > 1;
     QStringList strange;
-    for (qsizetype i = 0; i < rows.size(); ++i) {
+    for (qsizetype i = 1; i < rows.size(); ++i) {
         QByteArray row = rows[i];
         row.replace('\t', "");
         if (QByteArray(row).replace(',', "").trimmed().isEmpty()) continue;
         const QRegularExpressionMatch match = form.match(QString::fromUtf8(row));
         const auto line = std::ranges::find(lines, match.captured(1).toLatin1(), &Line::code);
         const bool isCut = i + 1 == rows.size() && match.captured(2).size() < kCharactersPerParameter;
-        if (match.hasMatch() && line != lines.end() && !isCut)
-            readName(api, *line, nameIn(match.captured(2)), changes);
-        else
+        if (!match.hasMatch() || line == lines.end() || isCut ||
+            !readName(api, *line, storable(nameIn(match.captured(2), hasMore)), changes))
             strange << QString::fromUtf8(row);
     }
     return strange.isEmpty() ? QString()
@@ -150,11 +161,12 @@ QString readNames(IMemAPI& api, const std::vector<Line>& lines, const QByteArray
                                    .arg(strange.join("; "));
 }
 
-int valueOf(const Line& line, const QByteArray& code, int highest) {
-    const Codes& codes = *line.values;
-    const auto end = codes.begin() + std::min<qsizetype>(highest + 1, codes.size());
-    if (const auto found = std::find(codes.begin(), end, code); found != end)
-        return int(found - codes.begin());
+// A spreadsheet continues "S2 9" with "S2 10".
+QByteArray withoutBlanks(QByteArray code) { return code.replace(' ', ""); }
+
+int valueOf(const Line& line, const QByteArray& code) {
+    if (const auto found = std::ranges::find(*line.values, code, withoutBlanks); found != line.values->end())
+        return int(found - line.values->begin());
     // Other programs call the racks by their name.
     static const QRegularExpression rack("^RK([1-8])([LR])$");
     const QRegularExpressionMatch match = rack.match(QString::fromLatin1(code));
@@ -165,29 +177,28 @@ int valueOf(const Line& line, const QByteArray& code, int highest) {
 QString readPatches(IMemAPI& api, const std::vector<Line>& lines, const QByteArrayList& rows,
                     std::vector<ParameterChange>& changes) {
     // A patch file counts only if all its lines are there, in their order.
-    std::vector<QByteArray> values;
+    std::vector<QByteArray> sources;
     for (const Line& line : lines) {
-        const QByteArray row = rows.value(qsizetype(values.size()));
-        if (!row.startsWith(line.code + ','))
+        const QByteArrayList columns = rows.value(qsizetype(sources.size()) + 1).split(',');
+        if (withoutBlanks(columns.front()) != withoutBlanks(line.code))
             return tr("line %1 should begin with \"%2,\". Nothing was taken from this file.")
-                .arg(QString::number(values.size() + 2), QString::fromLatin1(line.code));
-        values.push_back(row.mid(line.code.size() + 1));
+                .arg(QString::number(sources.size() + 2), QString::fromLatin1(line.code));
+        sources.push_back(columns.value(1).trimmed());
     }
 
-    constexpr int longest = 31;
     QStringList unknown;
     for (std::size_t i = 0; i < lines.size(); ++i) {
         const Line& line = lines[i];
-        if (values[i].size() > longest)
-            return tr("line %1 is too long. Only the lines before it were taken.").arg(i + 2);
-        const int highest = api.MAPI_maxValue(line.at.element, line.at.parameter, 0, nullptr);
-        const int value = valueOf(line, values[i].leftJustified(4).left(4), highest);
-        if (value >= 0)
+        const int value = valueOf(line, withoutBlanks(sources[i]));
+        const bool isHere = isThere(api, line.code);
+        if (isHere && value >= 0 && isThere(api, line.values->at(std::size_t(value))))
             changes.push_back({line.at, value});
-        else
-            unknown << QString::fromLatin1(line.code + " (" + values[i] + ")");
+        else if (value != valueAt(api, line.at) && (isHere || !sources[i].isEmpty()))
+            unknown << QString::fromUtf8(line.code + " (" + sources[i] + ")");
     }
-    return unknown.isEmpty() ? QString() : tr("unknown sources were left out: %1.").arg(unknown.join(", "));
+    return unknown.isEmpty() ? QString()
+                             : tr("lines that fit no channel and source of this console were left out: %1.")
+                                   .arg(unknown.join(", "));
 }
 
 // Each program ends its lines in its own way.
@@ -195,26 +206,46 @@ QByteArrayList rowsOf(QByteArray content) {
     return content.replace("\r\n", "\n").replace('\r', '\n').split('\n');
 }
 
-// Half a row would give its channel another name.
-QByteArray wholeRowsOf(const QByteArray& content, const QByteArray& rest) {
-    const auto endsRow = [](char c) { return c == '\r' || c == '\n'; };
-    if (endsRow(rest.front())) return content;
-    return content.first(std::find_if(content.rbegin(), content.rend(), endsRow).base() - content.begin());
-}
-
-// Lines are counted as a spreadsheet does.
-QString tellLeftOut(const QByteArray& content, qsizetype taken) {
-    while (QByteArrayView(content).sliced(taken, 1).trimmed().isEmpty()) ++taken;
-    return tr("it is longer than the console's files. Line %1 (%2) and all after it were left out.")
-        .arg(QString::number(rowsOf(content.first(taken)).size()),
-             QString::fromUtf8(rowsOf(content.sliced(taken)).front().left(40)));
-}
-
 // ---- What would change
 
-bool isPatch(const ParameterChange& change) {
-    constexpr ParameterNamed name = "kNameInputChannel/kNameShort1";
-    return change.at.element != name.element;
+bool isPatch(const ParameterChange& change) { return change.at.element != firstHalf.element; }
+bool isOutput(const ParameterChange& change) {
+    return std::ranges::any_of(::patches::outputPorts,
+                               [&](const PatchRun& run) { return run.first.element == change.at.element; });
+}
+
+// The console's files have four letters of each name. The others stay, unless this may be the name of another
+// channel by now that begins with the same ones: rows have moved, or that channel's source has come here.
+void keepWholeNames(IMemAPI& api, std::vector<ParameterChange>& changes) {
+    constexpr ParameterNamed input = "kPatchInInput/kPatchIn";
+    struct Channel {
+        QByteArray name; // as far as the files know
+        int source;
+    };
+    std::array<Channel, channels::inputCount> now, next;
+    for (int i = 0; i < channels::inputCount; ++i)
+        now[i] = {lettersOf(valueAt(api, firstHalf, i)), valueAt(api, input, i)};
+    next = now;
+    for (const auto& [at, value] : changes) {
+        auto& [name, source] = next[at.channel];
+        if (at.element == input.element) source = value;
+        if (at.element != firstHalf.element) continue;
+        name = at.parameter == firstHalf.parameter ? lettersOf(value) : name + lettersOf(value).trimmed();
+    }
+    const auto hasAnothersName = [&](int i) {
+        return next[i].name != now[i].name && std::ranges::count(now, next[i].name, &Channel::name);
+    };
+    std::erase_if(changes, [&](const ParameterChange& change) {
+        const Channel &before = now[change.at.channel], &after = next[change.at.channel];
+        if (isPatch(change) || change.at.parameter == firstHalf.parameter || after.name != before.name)
+            return false;
+        for (int i = 0; i < channels::inputCount; ++i) {
+            const bool had = now[i].name == after.name, has = next[i].name == after.name;
+            if ((had || has) && hasAnothersName(i)) return false;
+            if (had && after.source != before.source && after.source == now[i].source) return false;
+        }
+        return true;
+    });
 }
 
 // The places of each sort have their names in the order in which they are counted.
@@ -234,7 +265,6 @@ QStringList textsOf(IMemAPI& api, const std::vector<ParameterChange>& changes) {
         const int now = valueAt(api, each.at);
         if (!isPatch(each) || now == each.value) continue;
         const QString port = placeOf(api, each, ::patches::outputPorts, OutputPorts);
-        if (port.isEmpty() && !channels::exists(each.at.channel, channels::isModel48(api))) continue;
         const int sources = port.isEmpty() ? InputPorts : Sources;
         texts << QString("%1: %2 -> %3")
                      .arg(port.isEmpty() ? placeOf(api, each, ::patches::channelEntries, RackDestinations)
@@ -249,11 +279,11 @@ QStringList textsOf(IMemAPI& api, const std::vector<ParameterChange>& changes) {
 
 std::span<const File> files() {
     static const File all[] = {
-        {"INNAME.CSV", "IN,NAME", 489, names<0, 48>},
-        {"STNAME.CSV", "ST,NAME", 89, names<48, 8>},
-        {"FXNAME.CSV", "FX,NAME", 89, names<56, 8>},
-        {"INPATCH.CSV", "IN PATCH,SOURCE", 2503, inputPatches},
-        {"OUTPATCH.CSV", "OUT PATCH,SOURCE", 1525, outputPatches},
+        {"INNAME.CSV", "IN,NAME", names<0, 48>},
+        {"STNAME.CSV", "ST,NAME", names<48, 8>},
+        {"FXNAME.CSV", "FX,NAME", names<56, 8>},
+        {"INPATCH.CSV", "IN PATCH,SOURCE", inputPatches},
+        {"OUTPATCH.CSV", "OUT PATCH,SOURCE", outputPatches},
     };
     return all;
 }
@@ -263,22 +293,22 @@ QByteArray written(IMemAPI& api, const File& file) {
     QByteArray content = QByteArray(file.head) + "\r\n";
     for (const Line& line : file.lines(api)) {
         const int value = valueAt(api, line.at);
-        QString name;
-        if (!line.values) appendCharacters(name, quint32(value));
-        content += line.code + ',' +
-                   (line.values ? line.values->at(std::size_t(value)) : name.toLatin1().leftJustified(4)) +
-                   "\r\n";
+        const bool isHere = isThere(api, line.code); // a larger console is to keep what this one lacks
+        if (line.values)
+            content += line.code + ',' + (isHere ? line.values->at(std::size_t(value)) : "    ") + "\r\n";
+        else if (isHere)
+            content += line.code + ',' + lettersOf(value) + "\r\n";
     }
     return content;
 }
 
 QString read(IMemAPI& api, const File& file, const QByteArray& content,
              std::vector<ParameterChange>& changes) {
-    QByteArrayList rows = rowsOf(content);
-    if (const QByteArray first = rows.takeFirst(); !first.startsWith(file.head))
+    const QByteArrayList rows = rowsOf(content);
+    if (const QByteArray& first = rows.front(); !first.startsWith(file.head))
         return tr("the first line should be %1 instead of \"%2\". Nothing was taken from this file.")
             .arg(file.head, QString::fromUtf8(first.left(40)));
-    if (rows.join().trimmed().isEmpty()) return {};
+    if (rows.mid(1).join().trimmed().isEmpty()) return {};
     const std::vector<Line> lines = file.lines(api);
     return (lines.empty() || !lines.front().values ? readNames : readPatches)(api, lines, rows, changes);
 }
@@ -305,26 +335,21 @@ QString importFrom(IMemAPI& api, const QString& folder,
         }
         constexpr char byteOrderMark[] = "\xEF\xBB\xBF"; // with which spreadsheets begin
         if (source.peek(3) == byteOrderMark) source.skip(3);
-        const QByteArray content = source.read(file.largest), rest = source.read(file.largest);
-        const bool isTooLong = content.startsWith(file.head) && !rest.trimmed().isEmpty();
-        const QByteArray taken = isTooLong ? wholeRowsOf(content, rest) : content;
-        tell(read(api, file, taken, changes));
-        if (isTooLong) tell(tellLeftOut(content + rest, taken.size()));
+        tell(read(api, file, source.readAll(), changes));
     }
     if (!any)
         return tr("There is none of these files in %1: %2.")
             .arg(QDir::toNativeSeparators(folder), names.join(", "));
+    // Outputs matter most in the question. And an equalizer is patched into the insert that it is given as
+    // its source, so what the inserts are to take comes later.
+    std::ranges::stable_partition(changes, isOutput);
     for (QStringList agreed, next; !(next = textsOf(api, changes)).isEmpty() && next != agreed;
          agreed = next) {
         const Patches answer = ask(next);
         if (answer == Patches::Cancel) return {};
         if (answer == Patches::Keep) std::erase_if(changes, isPatch);
     }
-    // An equalizer is patched into the insert that it is given as its source. So what the inserts are to take
-    // comes last.
-    std::ranges::stable_partition(changes, [](const ParameterChange& change) {
-        return change.at.element == ::patches::rackInputs.first.element;
-    });
+    keepWholeNames(api, changes);
     if (!changes.empty()) changeTogether(api, changes);
     return failures.join("\n");
 }

@@ -22,7 +22,6 @@ struct Line {
 struct File {
     const char* name;
     const char* head; // the first line
-    qint64 largest;
     std::vector<Line> (*lines)(IMemAPI& api);
 };
 std::span<const File> files();
@@ -31,7 +30,7 @@ std::span<const File> files();
 QByteArray written(IMemAPI& api, const File& file);
 
 // Adds to the changes what a content asks for, and returns what is wrong with it: a patch file is taken as a
-// whole or not at all, except for values that it breaks off at or that the console doesn't know.
+// whole or not at all, except for what the console doesn't have.
 QString read(IMemAPI& api, const File& file, const QByteArray& content,
              std::vector<ParameterChange>& changes);
 

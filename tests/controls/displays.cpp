@@ -138,8 +138,9 @@ struct NameEditorTest : ::testing::Test {
 
 TEST_F(NameEditorTest, TakesWhatTheConsoleCanStore) {
     QTest::keyClicks(&editor, "aZ 9\"#\\[]()+,-.`'_^@?{}|~");
-    editor.insert(QString::fromUtf8("é"));
-    EXPECT_EQ(editor.text(), "aZ 9\"#\\[]()+,-.`'_^@?");
+    editor.insert(QString::fromUtf8("é\n"));
+    editor.setText("another"); // not while somebody types
+    EXPECT_EQ(editor.text(), "aZ 9\"#\\[]()+,-.`'_^@?e ");
 }
 
 TEST_F(NameEditorTest, AcceptsOrGivesUp) {

@@ -143,7 +143,7 @@ TEST_F(Notifiers, NamesArePackedIntoParameters) {
                           {2, true, "Vox", 0x566F7820, 0x20202020},
                           {2, false, "Vox", 0x566F7800, 0},
                           {1, true, "Kicker", 0x4B69636B, 0},
-                          {1, true, "\xC3\x84pfe", 0x3F706665, 0}};
+                          {1, true, "\xC3\x84\xE6\x97\xA5 \n", 0x413F2020, 0}};
     for (const Case& c : cases) {
         SCOPED_TRACE(c.text);
         store(7, 0);

@@ -34,6 +34,17 @@ protected:
                                                       : answers[asked.size() - 1]();
         });
     }
+    // Of four channels.
+    QString namesFrom(int channel) {
+        QStringList names;
+        for (const int end = channel + 4; channel < end; ++channel) {
+            names << "";
+            for (const ParameterNamed& half : {name, rest})
+                appendCharacters(names.back(), quint32(desk.get(half, channel)));
+            names.back() = names.back().trimmed();
+        }
+        return names.join('|');
+    }
     QStringList asked;
     std::vector<std::function<csvfiles::Patches()>> answers; // in turn; later ones agree
     QByteArray content(const char* file) {
@@ -116,7 +127,7 @@ TEST_F(PatchFiles, changePatchesOnlyIfTheUserAgrees) {
         asked.clear();
         answers = {[&] { return answer; }};
         EXPECT_EQ(load(), "");
-        EXPECT_EQ(asked, QStringList{"CH3: IN 1 -> IN 3, INS CH3: SLOT1-1 -> NONE, " + was3});
+        EXPECT_EQ(asked, QStringList{was3 + ", CH3: IN 1 -> IN 3, INS CH3: SLOT1-1 -> NONE"});
         EXPECT_EQ(desk.get(name, 0), answer == Cancel ? Drum : Kick);
         EXPECT_EQ(desk.get(omni, 2), answer == Change ? 3 : 1);
     }
@@ -124,15 +135,6 @@ TEST_F(PatchFiles, changePatchesOnlyIfTheUserAgrees) {
     answers.clear();
     EXPECT_EQ(load(), "");
     EXPECT_EQ(asked, QStringList()) << "all patches are as in the files";
-
-    // The files come from a larger console.
-    desk.setModel48(false);
-    for (const int channel : {2, 40}) desk.set(in, channel, 1);
-    load();
-    EXPECT_EQ(asked, QStringList{"CH3: IN 1 -> IN 3"});
-    EXPECT_EQ(desk.get(in, 40), 41);
-    desk.setModel48(true);
-    asked.clear();
 
     // The console's user is at work, too.
     desk.set(omni, 2, 1);
@@ -172,8 +174,11 @@ TEST_F(PatchFiles, tellWhatTheyCouldntTake) {
         {"\r\n", "\r", "", 1},
         {"IN PATCH", "PATCH", "first line", 7},
         {"CH 1,AD 1", "CH 1,IN 1", "CH 1 (IN 1)", 7},
-        {"CH 3,AD 3", "CH 3," + QByteArray(32, 'x'), "line 4 is too long", 1},
-        {"CH 1,AD 1", "CH 1,RK1R and more", "", 106},
+        {"CH 3,AD 3", "CH 3," + QByteArray(32, 'x'), "CH 3 (xxx", 1},
+        {"CH 1,AD 1", "CH 1,RK1R and more", "CH 1 (RK1R and more)", 7},
+        {"CH 1,AD 1", "CH 1,RK1R,and more", "", 106},
+        {"CH 1,AD 1", "CH 1,S2 10 ,", "", 82}, // as spreadsheets go on after "S2 9"
+        {"CH 1,AD 1", "CH 1,S2 17", "CH 1 (S2 17)", 7},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.to.toStdString());
@@ -211,30 +216,85 @@ TEST_F(PatchFiles, dontLeaveHalfOfAnOldName) {
 TEST_F(PatchFiles, takeTheNamesOfASpreadsheet) {
     save();
     write("INNAME.CSV",
-          "IN,NAME,MIC\n_01,\"A,B\",\n_02,Vox,\n_03,Fl\xC3\xB6te,SM58\n_04,\"\"\"x\"\"\",\n,,\n");
+          "IN,NAME,MIC\n_01,\"A,B\",\n_02,HH,x\n_03,Fl\xC3\xB6te,SM58\n_04,\"\"\"x\"\"\",\n,,\n");
     EXPECT_EQ(load(), "");
-    QString names;
-    for (int channel = 0; channel < 4; ++channel) appendCharacters(names, quint32(desk.get(name, channel)));
-    EXPECT_EQ(names, "A,B Vox Fl t\"x\" ");
+    EXPECT_EQ(namesFrom(0), "A,B|HH|Flote|\"x\"");
     write("INNAME.CSV", "\"IN\",\"NAME\"\n" + QByteArray(500, 'x'));
     EXPECT_EQ(load(), "INNAME.CSV: the first line should be IN,NAME instead of \"\"IN\",\"NAME\"\". Nothing "
                       "was taken from this file.");
 }
 
-// A spreadsheet's names are longer than the console's. No channel gets the half that has room. The mark with
-// which a spreadsheet begins takes none.
-TEST_F(PatchFiles, areTakenUpToTheirLastWholeRow) {
-    for (const int channel : {0, 46, 47}) desk.set(name, channel, Kick);
-    save();
-    const QByteArray good = "\xEF\xBB\xBF" + content("INNAME.CSV").replace("Kick", "Drum");
-    for (const auto& [longer, last] : {std::pair("Drums\r\n", Drum), {"Drums In\r\n", Kick}}) {
-        SCOPED_TRACE(longer);
-        for (const int channel : {0, 46, 47}) desk.set(name, channel, Kick);
-        write("INNAME.CSV", QByteArray(good).replace("_01,Drum\r\n", QByteArray("_01,") + longer));
-        const QString left = "Line 49 (_48,Drum) and all after it were left out.";
-        EXPECT_EQ(load(), last == Drum ? "" : "INNAME.CSV: it is longer than the console's files. " + left);
-        EXPECT_EQ(desk.get(name, 46), Drum);
-        EXPECT_EQ(desk.get(name, 47), last);
+// A spreadsheet's names are longer than the console's, and so is its file.
+TEST_F(PatchFiles, areTakenToTheEnd) {
+    QByteArray names = "\xEF\xBB\xBFIN,NAME\r\n";
+    for (int channel = 1; channel <= 48; ++channel)
+        names += "_" + QByteArray::number(channel).rightJustified(2, '0') + ",Drums In\r\n";
+    write("INNAME.CSV", names);
+    EXPECT_EQ(load(), "");
+    EXPECT_EQ(namesFrom(44), "Drums In|Drums In|Drums In|Drums In");
+}
+
+// The console's files have half of each name.
+TEST_F(PatchFiles, leaveNobodyTheNameOfAnother) {
+    const struct {
+        const char* edit;
+        std::vector<std::pair<QByteArray, QByteArray>> names, patches;
+        QString then;
+    } cases[] = {
+        {"none", {}, {}, "Vox Mia|Vox Jan|Vox Eva|"},
+        {"another name", {{"_13,ch13", "_13,Bass"}}, {}, "Vox Mia|Vox Jan|Vox Eva|"},
+        {"a whole name", {{"_15,Vox ", "_15,Vox Pia"}}, {}, "Vox Mia|Vox Pia|Vox Eva|"},
+        {"one less", {{"_15,Vox ", "_15,Git "}}, {}, "Vox Mia|Git|Vox Eva|"},
+        {"one more", {{"_17,    ", "_17,Vox Ben"}}, {}, "Vox Mia|Vox Jan|Vox Eva|Vox Ben"},
+        {"a row less", {{"_16,Vox ", "_16,    "}}, {}, "Vox|Vox||"},
+        {"a row more", {{"_14,Vox ", "_14,Cong"}, {"_17,    ", "_17,Vox "}}, {}, "Cong|Vox|Vox|Vox"},
+        {"two rows swapped", {}, {{"14,AD14", "14,AD15"}, {"15,AD15", "15,AD14"}}, "Vox|Vox|Vox Eva|"},
+        {"another stage box",
+         {},
+         {{"14,AD14", "14,S1 1"}, {"15,AD15", "15,S1 2"}},
+         "Vox Mia|Vox Jan|Vox Eva|"},
+    };
+    for (const auto& [edit, names, patches, then] : cases) {
+        SCOPED_TRACE(edit);
+        const QStringList before{"Vox Mia", "Vox Jan", "Vox Eva", ""};
+        for (int i = 0; i < before.size(); ++i) {
+            desk.set(in, 13 + i, 14 + i);
+            for (const int half : {0, 1})
+                desk.set(name.next(half), 13 + i, int(packCharacters(before[i], half, u' ')));
+        }
+        save();
+        for (const auto& [file, edits] : {std::pair("INNAME.CSV", names), {"INPATCH.CSV", patches}}) {
+            QByteArray edited = content(file);
+            for (const auto& [from, to] : edits) edited.replace(from, to);
+            write(file, edited);
+        }
+        EXPECT_EQ(load(), "");
+        EXPECT_EQ(namesFrom(13), then);
+    }
+}
+
+TEST_F(PatchFiles, goBetweenConsolesOfBothSizes) {
+    const auto prepare = [&](bool model48) {
+        desk.setModel48(model48);
+        for (const int channel : {0, 40}) {
+            desk.set(name, channel, model48 ? Kick : Drum);
+            desk.set(in, channel, model48 ? 40 : 7);
+        }
+    };
+    for (const bool fromLarge : {true, false}) {
+        SCOPED_TRACE(fromLarge);
+        prepare(fromLarge);
+        save();
+        EXPECT_EQ(load(), "") << "its own files";
+        prepare(!fromLarge);
+        const QString told = load();
+        EXPECT_TRUE(told.contains("CH41 (")) << qPrintable(told);
+        EXPECT_EQ(told.contains("CH 1 (AD40)"), fromLarge);
+        EXPECT_EQ(told.contains("_41,Kick"), fromLarge);
+        EXPECT_EQ(desk.get(name, 0), fromLarge ? Kick : Drum);
+        EXPECT_EQ(desk.get(in, 0), 7);
+        EXPECT_EQ(desk.get(name, 40), fromLarge ? Drum : Kick);
+        EXPECT_EQ(desk.get(in, 40), fromLarge ? 7 : 40);
     }
 }
 

@@ -1,5 +1,6 @@
 #include "widgets/controls/nameeditor.h"
 
+#include "memapi/paramtext.h"
 #include "widgets/artwork/theme.h"
 #include "widgets/controls/plain.h"
 #include "widgets/forms/registry.h"
@@ -16,8 +17,8 @@
 
 namespace {
 
-// \x22 \x23 \x5C are the double quote, the number sign and the backslash.
-const QRegularExpression kStorable(R"(^[A-Za-z0-9\s/!$%&*+,\-.:;<=>?@^_'`()\[\]\x22\x23\x5C]*$)");
+// Others are replaced.
+const QRegularExpression kTypeable("^[^{|}~]*$");
 
 QString truncated(const QString& text, CNameEditor::TrancateMode mode) {
     if (mode == CNameEditor::BothEnds) return text.trimmed();
@@ -32,7 +33,15 @@ QString truncated(const QString& text, CNameEditor::TrancateMode mode) {
 CNameEditor::CNameEditor(QWidget* parent, const char* name)
     : QLineEdit(parent) {
     setObjectName(name);
-    setValidator(new QRegularExpressionValidator(kStorable, this));
+    setValidator(new QRegularExpressionValidator(kTypeable, this));
+    connect(this, &QLineEdit::textEdited, this, [this](const QString& text) {
+        const QString stored = storable(text);
+        if (stored == text) return;
+        const auto cursor = storable(text.left(cursorPosition())).size();
+        QLineEdit::setText(stored);
+        setCursorPosition(int(cursor));
+        setModified(true);
+    });
 }
 
 // What somebody is typing stays, whoever renames the thing meanwhile.
