@@ -166,7 +166,8 @@ Marks::Mark markOfMix(const IMemAPI& memory) {
 
 MixThere mixThere(const IMemAPI& memory) {
     const MemLocker lock(memory);
-    return {markOfMix(memory), (memory.MAPI_online() & Online::Unsure) != 0};
+    const unsigned online = memory.MAPI_online();
+    return {markOfMix(memory), (online & Online::Unsure) != 0, (online & Online::Fading) != 0};
 }
 
 int placeOfSoundingScene(const IMemAPI& memory, int called) {

@@ -13,6 +13,7 @@ enum Bit : unsigned {
     Shared = 64,       // the console has held this very session, without a break since
     Unsure = 128,      // another mix may sound there since a break
     OtherDevice = 256, // a console is there, but has another device number
+    Fading = 512,      // its faders are on their way after a recall
 };
 inline constexpr unsigned Connected = Wanted | Answers;
 } // namespace Online

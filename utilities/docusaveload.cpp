@@ -69,6 +69,7 @@ QString TDocuSaveLoad::DSL_documentName() {
 
 void TDocuSaveLoad::DSL_setDocumentName(const QString& path) {
     documentName = path;
+    isOthers = false;
     DSL_setDocumentSaved(true);
     DSL_setDocumentDirty(false);
 }
@@ -76,7 +77,7 @@ void TDocuSaveLoad::DSL_setDocumentName(const QString& path) {
 void TDocuSaveLoad::forgetFile(const QString& proposedName) {
     proposal = proposedName;
     documentName.clear();
-    saved = keepsOlder = false;
+    saved = keepsOlder = isOthers = false;
 }
 
 // Where the extension begins; the length of the name when it has none. People write all sorts of things
@@ -165,8 +166,13 @@ Result TDocuSaveLoad::DSL_discardCurrentDocument(QWidget* parent, int) {
     if (!DSL_documentDirty()) return S_OK;
     QString question = "Save changes to " + DSL_documentName() + "?";
     if (const QString missing = stillToCome(); !missing.isEmpty()) question += "\n\n" + missing + '.';
+    if (saved && isOthers)
+        question +=
+            "\n\nThe console's user has recalled a scene since, so this may not be your mix. The old file is "
+            "kept beside the new one.";
     switch (user().ask(parent, captionFor(parent, "Save Changes..."), question)) {
     case UserDialogs::Yes:
+        if (isOthers) keepsOlder = true;
         return DSL_save(parent, 0);
     case UserDialogs::No:
         saved = false;

@@ -76,6 +76,11 @@ public:
         return saved;
     }
 
+    // Somebody else has put other contents in the place of those that the file holds, as often happens in a
+    // show. Whoever is asked whether to save these is told, and the older file is kept beside the new one.
+    // Any thread.
+    void DSL_replacedByOthers() { isOthers = true; }
+
     // Of a file's heading, "Version;4.00;Name;TALVO Editor": whether it names this kind, or this whole
     // version.
     static bool DSL_checkFileFormat(const QString& kind, const QVariant& info);
@@ -119,6 +124,7 @@ private:
     bool dirty = false;
     std::atomic<bool> saved = false; // has a file of format 0
     std::atomic<bool> keepsOlder = false;
+    std::atomic<bool> isOthers = false; // since it was read or written
     LastFile ownLastFile;
     QString proposal; // of a name for a file that it doesn't have yet
     QString advice;

@@ -98,7 +98,12 @@ bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, boo
     Places shown = look();
     MixThere sounding = mix();
     const bool isStore = act == EntryAct::Store || act == EntryAct::StoreMix;
-    const auto isMixUnsure = [&] { return isStore && sounding.unsure; };
+    const auto doubt = [&]() -> QString {
+        if (!isStore) return {};
+        return sounding.unsure ? "The console may have another mix since the break, and would store that one."
+               : sounding.fading ? "Faders are still moving, and the console would store them where they are."
+                                 : "";
+    };
     // Whoever was told what the console holds is told again if it is something else by now. RECALL replaces
     // no entry, so a short break is no reason to ask about it twice.
     const auto asShown = [act](const LibraryPlace& then, const LibraryPlace& now) {
@@ -114,11 +119,9 @@ bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, boo
             UserDialogs::current().fail(parent, "TALVO V2", kConsoleLacksIt);
             return false;
         }
-        if (!wanted && news.isEmpty() && warningOf(shown, act).isEmpty() && !isMixUnsure()) return true;
-        QStringList text{question, news, lossOf(shown, act), warningOf(shown, act),
-                         isMixUnsure()
-                             ? "The console may have another mix since the break, and would store that one."
-                             : ""};
+        if (!wanted && news.isEmpty() && warningOf(shown, act).isEmpty() && doubt().isEmpty()) return true;
+        const QString told = doubt();
+        QStringList text{question, news, lossOf(shown, act), warningOf(shown, act), told};
         text.removeAll(QString());
         if (!UserDialogs::current().confirm(parent, "Confirmation", text.join("\n\n")) || !alive)
             return false;
@@ -128,7 +131,8 @@ bool confirmEntryAct(QWidget* parent, EntryAct act, const QString& question, boo
             return false;
         }
         const MixThere before = std::exchange(sounding, mix());
-        const bool isSameMix = sounding.mark == before.mark, isDoubted = !before.unsure && isMixUnsure();
+        const bool isSameMix = sounding.mark == before.mark,
+                   isDoubted = !doubt().isEmpty() && doubt() != told;
         if (isSameMix && !isDoubted && std::ranges::equal(seen, shown, asShown)) return true;
         news = !isSameMix  ? "Something was recalled or stored meanwhile, or channels have moved."
                : isDoubted ? ""

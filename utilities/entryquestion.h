@@ -23,6 +23,7 @@ struct LibraryPlace {
 struct MixThere {
     unsigned mark = 0;   // another one when they are others
     bool unsure = false; // the console may have others
+    bool fading = false; // or its faders are still on their way
 };
 
 enum class EntryAct {

@@ -120,8 +120,8 @@ Result CorvanIMemAPI::MAPI_coupleSelections() {
 }
 
 void CorvanIMemAPI::showAgreement(unsigned bits) {
-    constexpr unsigned all =
-        Online::InStep | Online::Comparing | Online::MixAgrees | Online::Apart | Online::Unsure;
+    constexpr unsigned all = Online::InStep | Online::Comparing | Online::MixAgrees | Online::Apart |
+                             Online::Unsure | Online::Fading;
     changeOnline(bits & Online::InStep ? bits | Online::Shared : bits, all & ~bits);
 }
 

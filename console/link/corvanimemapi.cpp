@@ -87,10 +87,9 @@ void CorvanIMemAPI::rebuild() {
     {
         const ApiLocker lock(mutex());
         forgetLibraryWindows();
+        libraryLink().forgetPending(); // of the old memory, which still tells what a new file lacks
         memory.swap(fresh);
         undo.clear();
-        // Entries still to be sent belonged to the old memory.
-        libraryLink().forgetPending();
         readMidiChannel();
         agreement().beginUntouched();
     }

@@ -99,7 +99,7 @@ public:
     // when to look again. Under the lock.
     std::chrono::steady_clock::time_point goOn();
     std::chrono::steady_clock::time_point due() const; // by itself
-    // InStep, Comparing, MixAgrees or Apart of Online, or none; and Unsure.
+    // InStep, Comparing, MixAgrees or Apart of Online, or none; Unsure; and Fading.
     void showAgreement(unsigned bits);
     void distributeNow(); // under the lock
     // Waits until the console has told a value, which is in the memory then. Not under the lock.

@@ -66,6 +66,7 @@ public:
                         const ParamAddress& fader);
     // Whether the fader isn't yet where it is shown.
     bool isMoving(const ParamAddress& fader) const;
+    bool travel() const; // any of them
     bool areAtRest() const;
     // The console's answer for this value may be from before a recall, or from amid a fade.
     bool provesNothing(const ParamAddress& asked) const;
@@ -85,7 +86,6 @@ public:
     Clock::time_point due() const;
 
 private:
-    bool travel() const;
     // A value that tells whether the console has done a recall. In the mixes before, it was another one.
     struct Sign {
         ParamAddress at;

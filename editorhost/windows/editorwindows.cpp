@@ -158,9 +158,11 @@ void EditorWindows::closeOtherEntries(IGenericEditorPluginInterface& maker, int 
 
 void EditorWindows::show(QWidget& window) {
     EditorFrame* frame = frameOf(&window);
+    const bool isNew = isHidden(&window);
     window.show();
     if (!frame) return;
     frame->show();
+    if (isNew) stand(*frame); // where it is low, its own bar for scrolling makes it wider
     area->setActiveSubWindow(frame);
 }
 

@@ -29,6 +29,7 @@ constexpr qint64 rest = 400;          // ms, until a hand has followed the eye
 constexpr qint64 spin = 120;          // ms between the notches of a wheel that nobody has stopped
 constexpr qint64 betweenWords = 3000; // ms, of somebody who believes to be in a text
 constexpr int withThePress = 100;     // ms, in which the program comes forward
+constexpr int reading = 1000;         // ms, that any question takes
 
 bool hasValue(const QWidget* widget) { return dynamic_cast<const RangeControl*>(widget); }
 
@@ -62,6 +63,13 @@ bool leadsElsewhere(const QKeyEvent& key, const QWidget& here) {
            key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
 }
 
+bool isInView(const QWidget& widget) {
+    QRect seen = widget.rect();
+    for (const QWidget* each = &widget; !each->isWindow(); each = each->parentWidget())
+        seen = seen.translated(each->pos()) & each->parentWidget()->rect();
+    return !seen.isEmpty();
+}
+
 bool leaps(int code) {
     return code == Qt::Key_Home || code == Qt::Key_End || code == Qt::Key_PageUp || code == Qt::Key_PageDown;
 }
@@ -79,6 +87,7 @@ QWidget* widgetUnder(const QMouseEvent& mouse, const QWindow& window) {
 
 StrayInput::StrayInput(QObject* parent)
     : QObject(parent) {
+    cameForward.start();
     QCoreApplication::instance()->installEventFilter(this);
 }
 
@@ -99,7 +108,7 @@ bool StrayInput::eventFilter(QObject* watched, QEvent* event) {
     case QEvent::KeyPress:
         return widget && dropsKey(*widget, *static_cast<QKeyEvent*>(event));
     case QEvent::WindowActivate:
-        if (widget && widget->isWindow()) cameForward.setRemainingTime(withThePress);
+        if (widget && widget->isWindow()) cameForward.start();
         return false;
     default:
         return false;
@@ -173,7 +182,7 @@ bool StrayInput::onlyBringsForward(QWidget& pressed, QPointF mouse) const {
     while (outer && !qobject_cast<QMdiSubWindow*>(outer)) outer = outer->parentWidget();
     auto* const frame = static_cast<QMdiSubWindow*>(outer);
     QMdiArea* const area = frame ? frame->mdiArea() : nullptr;
-    if (!area || (area->activeSubWindow() == frame && cameForward.hasExpired())) return false;
+    if (!area || (area->activeSubWindow() == frame && cameForward.hasExpired(withThePress))) return false;
     area->setActiveSubWindow(frame);
     return true;
 }
@@ -211,16 +220,20 @@ bool StrayInput::dropsKey(const QWidget& receiver, const QKeyEvent& pressed) {
 
     const qint64 now = pressed.timestamp();
     const Aim aim = aimAt(*here);
-    const bool isDropped = !takesText(*here) && (!aim.widget || (key.goesOn(now) && key.aim != aim));
+    const bool isDropped =
+        !takesText(*here) && (!aim.widget || !isInView(*here) || (key.goesOn(now) && key.aim != aim));
     const bool ends = code == Qt::Key_Return || code == Qt::Key_Enter;
     if (!isDropped) key = {aim, now, ends ? 0 : rest, {}}; // what Return opens may be answered at once
     if (key.aim.widget) key.time = now;                    // also of a key that is held
     const QString text = pressed.text().trimmed();
     const bool isLetter = !text.isEmpty() && text.front().isPrint();
-    if (isLetter && (isDropped || receiver.isWindow())) // no field took it, which a question shows at once
+    const bool isUntaken = isLetter && receiver.isWindow(); // by any field
+    if (isUntaken || (isLetter && isDropped))               // which a question shows at once
         key = {{}, now, qobject_cast<QDialog*>(here->window()) ? rest : betweenWords, {}};
     if (qobject_cast<CNameEditor*>(here)) name = here;
-    return isDropped || (leaps(code) && hasValue(here) && !here->underMouse() && !hasTabbed);
+    const bool isUnread = pressed.isAutoRepeat() || !cameForward.hasExpired(reading);
+    return isDropped || (isUntaken && isUnread) ||
+           (leaps(code) && hasValue(here) && !here->underMouse() && !hasTabbed);
 }
 
 // Return, Escape and saving leave a name to what is around it. From there Tab goes on with the names, or the

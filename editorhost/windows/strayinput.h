@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QDeadlineTimer>
+#include <QElapsedTimer>
 #include <QObject>
 #include <QPointer>
 #include <QPointF>
@@ -23,6 +23,8 @@ class QWindow;
 //
 // Nor does anybody mean what he can't have seen. So these are dropped, too:
 //   - whatever is for a control that has just come to show another channel
+//   - any key for what was scrolled out of view
+//   - a letter that would answer a question, if that has just come or the key is held
 //   - Home, End and the page keys for a value that is neither under the mouse nor reached by Tab
 //   - a press on a send's level, which would jump there, if it brings the window forward. If it turns out to
 //     pull, the level goes on from where it is.
@@ -63,7 +65,7 @@ private:
     Input press, notch, key;
     bool isClickDropped = false; // until the release
     bool mayPull = false;        // the hand may, from a press that was dropped
-    QDeadlineTimer cameForward;  // the program's window, maybe by the press that follows
+    QElapsedTimer cameForward;   // one of the program's windows, maybe by the press that follows
     QPointer<QWidget> name;      // that was typed last
     bool hasTabbed = false;      // since the last press
 };

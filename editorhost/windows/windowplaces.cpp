@@ -84,8 +84,10 @@ void EditorWindows::follow(EditorFrame& frame) {
     const QPoint wished = frame.wish().place.topLeft();
     if (!frame.wish().maximised && place.topLeft() != now.topLeft() && place.topLeft() != wished) {
         place = {now.topLeft(), limits.fit(frame.wish().place.size()).boundedTo(view.size())};
-        // A bar for scrolling takes room, but not from the names at a window's foot.
-        if (viewOf({}).contains(now)) place.setBottom(std::min(place.bottom(), view.bottom()));
+        // A bar for scrolling takes room, but not from the names at a window's foot. The window may get one
+        // of its own then, and would need the workspace's for good if that made it wider.
+        if (const QRect all = viewOf({}); all.contains(now))
+            place = place.intersected({all.topLeft(), QPoint(all.right(), view.bottom())});
         place.setSize(limits.fit(place.size()));
     }
     frame.stand(place);

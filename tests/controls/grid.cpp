@@ -182,12 +182,15 @@ TEST_F(GridTest, MayBeClosedDuringAQuestion) {
     other->resolution = grid.resolution;
     memory.bind(*other);
     QObject::connect(other, &CGrid::aboutToChangeValue, [](CGrid* grid) { delete grid; });
+    QTest::keyClick(other, Qt::Key_Up);
     QTest::keyClick(other, Qt::Key_Space);
     EXPECT_TRUE(memory.writes.empty());
 }
 
 TEST_F(GridTest, WorksByKeys) {
     QSignalSpy moves(&grid, &CGrid::kbCursorMoved);
+    QTest::keyClick(&grid, Qt::Key_Return);
+    EXPECT_EQ(value(0), 0) << "nobody has seen the cursor yet";
     for (const Qt::Key key : {Qt::Key_Up, Qt::Key_Right, Qt::Key_Down, Qt::Key_Down, Qt::Key_Return})
         QTest::keyClick(&grid, key);
     QKeyEvent held(QEvent::KeyPress, Qt::Key_Return, {}, {}, true);

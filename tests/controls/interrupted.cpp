@@ -1,6 +1,7 @@
 #include "editorhost/windows/strayinput.h"
 #include "platform/workspace.h"
 #include "tests/controls/controlmemory.h"
+#include "tests/events.h"
 #include "widgets/controls/dial.h"
 #include "widgets/controls/fader.h"
 #include "widgets/controls/onoffbutton.h"
@@ -10,6 +11,7 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QScrollArea>
 #include <QScrollBar>
 #include <QTest>
 #include <QWheelEvent>
@@ -271,6 +273,31 @@ TYPED_TEST(Scrolled, IsNotTurnedBeforeTheMouseMoves) {
     QTest::mousePress(area.windowHandle(), Qt::RightButton, {}, control->mapTo(&area, QPoint(5, 5)));
     turn(*control, {50, 150});
     EXPECT_NE(control->value(), 500) << "it was chosen";
+}
+
+// The keys stay with what was turned last, and nobody sees what they would do there.
+TYPED_TEST(Scrolled, TakesNoKeysOutOfView) {
+    ControlMemory memory;
+    memory.maximum = 1000;
+    QScrollArea area;
+    auto* const ground = new QWidget;
+    auto* const control = new TypeParam(ground);
+    control->resize(40, 100);
+    ground->resize(40, 1000);
+    area.setWidget(ground);
+    area.resize(100, 200);
+    memory.bind(*control);
+    area.show();
+    area.activateWindow();
+    const StrayInput filter(nullptr);
+    control->setFocus();
+    settle();
+    for (const int scrolled : {0, 500, 60}) {
+        area.verticalScrollBar()->setValue(scrolled);
+        control->setValue(500);
+        QTest::keyClick(control, Qt::Key_Up);
+        EXPECT_EQ(control->value() == 500, scrolled == 500) << scrolled;
+    }
 }
 
 // A key of the console opens its window wherever that stood.

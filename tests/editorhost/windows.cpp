@@ -44,7 +44,22 @@ protected:
 
 QWidget* openModal(AddOn& addOn, Result&) { return new ModalWindow(addOn); }
 
-enum { Single = 1, Many, Kept, Modal, Exclusive, Shared, SharedToo, Default, OnTop };
+// A bar for scrolling takes room of its own where the window is low.
+class StripsWindow : public TestWindow {
+public:
+    explicit StripsWindow(AddOn& owner)
+        : TestWindow(owner) {
+        resize(300, 2000);
+        setMaximumSize(size());
+    }
+
+protected:
+    void resizeEvent(QResizeEvent*) override { setMaximumSize(height() < 2000 ? 314 : 300, 2000); }
+};
+
+QWidget* openStrips(AddOn& addOn, Result&) { return new StripsWindow(addOn); }
+
+enum { Single = 1, Many, Kept, Modal, Exclusive, Shared, SharedToo, Default, OnTop, Strips };
 constexpr AddOnEntry entries[] = {
     {.menuPath = "&Windows[/]Group[/]Single", .windowKey = "SINGLE__", .open = openTestWindow},
     {.menuPath = "&Windows[/]Group[/]Many", .flags = 0, .open = openTestWindow},
@@ -55,6 +70,7 @@ constexpr AddOnEntry entries[] = {
     {.windowId = 20, .initId = 5, .open = openTestWindow},
     {.menuPath = "&File[/]First", .groupOrder = 100, .flags = 0x41, .open = openTestWindow},
     {.flags = Entry::StaysOnTop, .open = openTestWindow},
+    {.flags = 0, .open = openStrips},
 };
 
 class Windows : public ::testing::Test {
@@ -128,6 +144,10 @@ TEST_F(Windows, ASecondWindowStaysInView) {
     editor.open(Many, &large);
     QWidget* second = editor.open(Many);
     EXPECT_TRUE(QRect({0, 0}, room).contains(second->parentWidget()->geometry()));
+    const QWidget* const strips = editor.open(Strips);
+    settle();
+    EXPECT_EQ(strips->width(), 314);
+    EXPECT_TRUE(QRect({0, 0}, room).contains(strips->parentWidget()->geometry()));
 }
 
 TEST_F(Windows, AChosenWindowComesIntoView) {
@@ -207,6 +227,27 @@ TEST(StrayInput, TypedIntoNothingPressesNothing) {
     EXPECT_TRUE(muteKey.isChecked()) << "Tab and the space bar press a key";
 }
 
+// A title that is typed too soon, or a Ctrl+N that is held, would give up what nobody has saved.
+TEST(StrayInput, ALetterAnswersOnlyAQuestionThatCanHaveBeenRead) {
+    const StrayInput filter(nullptr);
+    const std::pair<bool, bool> cases[] = {{false, false}, {true, true}, {true, false}};
+    quint64 now = 1000;
+    for (const auto& [isRead, isHeld] : cases) {
+        QMessageBox question(QMessageBox::Question, "", "Save changes?",
+                             QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel);
+        question.open();
+        question.activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&question));
+        if (isRead) QTest::qWait(1050);
+        QKeyEvent letter(QEvent::KeyPress, Qt::Key_N, {}, "n", isHeld);
+        letter.setTimestamp(now += 1000);
+        QSpontaneKeyEvent::setSpontaneous(&letter);
+        qApp->notify(QApplication::focusWidget(), &letter);
+        QTest::qWait(200); // its button is shown pressed
+        EXPECT_EQ(question.isHidden(), isRead && !isHeld) << isRead << isHeld;
+    }
+}
+
 // A question is answered by keys, and what it opens may be a field at once.
 TEST(StrayInput, LosesNoAnswerAndNothingThatIsTypedAfterIt) {
     const StrayInput filter(nullptr);
@@ -225,6 +266,7 @@ TEST(StrayInput, LosesNoAnswerAndNothingThatIsTypedAfterIt) {
         question.open();
         question.activateWindow();
         ASSERT_TRUE(QTest::qWaitForWindowActive(&question));
+        if (keys.front() == Qt::Key_N) QTest::qWait(1050); // it is read
         for (const Qt::Key key : keys) QTest::keyClick(QApplication::focusWidget(), key);
         ASSERT_TRUE(eventually([&] { return !question.isVisible(); })) << expected;
         EXPECT_EQ(question.result(), expected);

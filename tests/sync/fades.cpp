@@ -1,4 +1,5 @@
 #include "console/link/movingfaders.h"
+#include "memapi/livemark.h"
 #include "memapi/memproxy.h"
 #include "memapi/undostep.h"
 #include "tests/sync/storm.h"
@@ -314,6 +315,21 @@ TEST(Fades, ThatOnlyTheConsoleTakesBackAreWaitedFor) {
     EXPECT_TRUE(desk.mixAgrees());
     EXPECT_EQ(desk.levelThere(), before);
     EXPECT_EQ(desk.level(), before);
+}
+
+// The console would keep them half-way in the scene, so STORE asks until they are there, and no longer.
+TEST_P(ToldOrSilentFades, AreNamedBeforeStore) {
+    for (const bool here : {true, false}) {
+        SCOPED_TRACE(here);
+        Fading desk(GetParam(), 5ms);
+        EXPECT_FALSE(mixThere(*desk.api).fading);
+        here ? desk.recallHere(1) : desk.recallThere(1);
+        desk.awaitStart();
+        EXPECT_TRUE(mixThere(*desk.api).fading);
+        EXPECT_TRUE(desk.mixAgrees());
+        EXPECT_EQ(desk.levelThere(), Fading::loud);
+        EXPECT_FALSE(mixThere(*desk.api).fading);
+    }
 }
 
 // The levels of a scene that differs here are asked for on their way, and the mix comes when they are there.

@@ -452,6 +452,56 @@ TEST(Unasked, WhoeverSavesANewFileIsToldWhatOnlyTheConsoleHolds) {
     }
 }
 
+// By then the memory is empty, and would lack all that the console has.
+TEST(Unasked, NothingIsSaidToLackInAFileOnceTheNextSessionBegins) {
+    const QTemporaryDir folder;
+    ScriptedDialogs user;
+    Evening desk;
+    desk.share({{1, 100}, {2, 200}});
+    desk.console.setSilent(true);
+    desk.api->agreement().messageLost();
+    user.file = folder.filePath("band.KTD");
+    EXPECT_EQ(desk.api->document().DSL_saveAs(nullptr, 0), S_OK);
+    EXPECT_EQ(desk.line("notice"), "");
+    desk.api->document().DSL_newDocument();
+    EXPECT_EQ(desk.line("notice"), "");
+}
+
+// The next act has begun at the console, and Return would put its mix into the file of the last one.
+TEST(Unasked, TheFileFromBeforeTheConsolesRecallIsKeptWhenTheSessionGoes) {
+    enum class By { NoRecall, UserHere, Console };
+    const std::pair<By, bool> cases[] = {
+        {By::NoRecall, true}, {By::UserHere, true}, {By::Console, true}, {By::Console, false}};
+    for (const auto& [by, atTheEnd] : cases) {
+        SCOPED_TRACE(testing::Message() << int(by) << atTheEnd);
+        const QTemporaryDir folder;
+        const auto content = [&](const char* of) {
+            QFile file(folder.filePath(of));
+            return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray("none");
+        };
+        ScriptedDialogs user;
+        Evening desk;
+        desk.share({{1, 100}, {2, 200}});
+        auto& document = desk.api->document();
+        document.DSL_setDocumentName(folder.filePath("band.KTD"));
+        EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+        const QByteArray before = content("band.KTD");
+        if (by == By::Console) desk.console.command("LibRcl__", "SCENE___", {1, kLiveRecords});
+        desk.act([&](CLibraryBase& scenes) {
+            if (by == By::UserHere) scenes.Recall(0, 0, 1, Change::All);
+        });
+        desk.console.edit({kInputOn, 0, 7}, 0);
+        desk.quiet();
+        user.answers = {UserDialogs::Yes};
+        EXPECT_EQ(atTheEnd ? document.DSL_discardCurrentDocument(nullptr, 0) : document.DSL_save(nullptr, 0),
+                  S_OK);
+        EXPECT_FALSE(content("band.KTD") == before);
+        const bool isKept = by == By::Console && atTheEnd;
+        EXPECT_EQ(user.said.join(' ').contains("has recalled a scene"), isKept);
+        EXPECT_TRUE(content("band (before the break).KTD") == (isKept ? before : "none"));
+    }
+}
+
 TEST(Unasked, WhatIsToldOfAFileCanBeReadAfterTheRest) {
     const QTemporaryDir folder;
     Evening desk({.handsRest = 5ms, .pulse = 10s, .notice = 1s});

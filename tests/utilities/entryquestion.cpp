@@ -3,23 +3,25 @@
 
 #include <QWidget>
 
-// After a break the console may store another mix than is shown here. The user hears that before STORE, even
-// if no question is wanted; for other acts the mix doesn't matter.
+// The console may store another mix than is shown here. The user hears that before STORE, even if no question
+// is wanted; for other acts the mix doesn't matter.
 TEST(EntryQuestion, StoreNamesAMixThatTheConsoleMayNotHave) {
-    const QString warning = "another mix since the break";
+    constexpr std::pair<MixThere, const char*> mixes[] = {
+        {{.mark = 1}, nullptr},
+        {{.mark = 1, .unsure = true}, "another mix since the break"},
+        {{.mark = 1, .fading = true}, "Faders are still moving"}};
     for (const EntryAct act : {EntryAct::Store, EntryAct::StoreMix, EntryAct::Recall, EntryAct::Change})
-        for (const bool unsure : {false, true}) {
-            SCOPED_TRACE(testing::Message() << int(act) << ' ' << unsure);
+        for (const auto& [mix, warning] : mixes) {
+            SCOPED_TRACE(testing::Message() << int(act) << ' ' << (warning ? warning : "sure"));
             ScriptedDialogs user;
             user.answers = {UserDialogs::No};
             QWidget window;
             const std::vector<LibraryPlace> places{{.number = 5}};
-            const auto mix = [unsure] { return MixThere{1, unsure}; };
-            const bool isAsked = unsure && (act == EntryAct::Store || act == EntryAct::StoreMix);
+            const bool isAsked = warning && (act == EntryAct::Store || act == EntryAct::StoreMix);
             const bool goesOn = confirmEntryAct(
-                &window, act, "Go on?", false, [&] { return places; }, mix);
+                &window, act, "Go on?", false, [&] { return places; }, [&] { return mix; });
             EXPECT_EQ(goesOn, !isAsked);
-            EXPECT_EQ(user.said.join(' ').contains(warning), isAsked);
+            EXPECT_EQ(warning && user.said.join(' ').contains(warning), isAsked);
         }
 }
 

@@ -302,8 +302,11 @@ void Agreement::show() {
     const bool isUnsure = standing == Standing::Interrupted || since.missesMix ||
                           (recall && recall->touch == Ledger::Wish::lost) ||
                           api.libraryLink().awaitsCurrentTitle();
-    const unsigned unsure = isUnsure && api.fullyOnline() ? Online::Unsure : 0u;
-    api.showAgreement(unsure | (isApart()                                   ? Online::Apart
+    const unsigned stores = !api.fullyOnline()            ? 0u
+                            : isUnsure                    ? Online::Unsure
+                            : api.movingFaders().travel() ? Online::Fading
+                                                          : 0u;
+    api.showAgreement(stores | (isApart()                                   ? Online::Apart
                                 : !api.fullyOnline() || !ledger.mixAgrees() ? 0u
                                 : asking.missesAnswer()                     ? Online::Comparing
                                 : allAgrees()                               ? Online::InStep

@@ -115,6 +115,7 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
             doubtCurrentEntry(kind);
             return true;
         }
+        if (kind == kSceneLibrary) api.document().DSL_replacedByOthers();
         // Also if it can't be repeated here, and the values are still to come.
         api.image().marks.replaced(Marks::ofEntries(kind), kLiveMark, kLiveMark);
     }

@@ -417,7 +417,9 @@ void CGrid::mouseReleaseEvent(QMouseEvent* event) {
 
 void CGrid::keyPressEvent(QKeyEvent* event) {
     const int key = event->key();
-    if ((key == Qt::Key_Space || key == Qt::Key_Return || key == Qt::Key_Enter) && !event->isAutoRepeat())
+    const bool presses = key == Qt::Key_Space || key == Qt::Key_Return || key == Qt::Key_Enter;
+    if (presses && !m_cursorShown) return showCursor(m_cursor, true);
+    if (presses && !event->isAutoRepeat())
         return toggle({m_cursor}); // or a key held down would switch to and fro
     const QPoint step((key == Qt::Key_Right) - (key == Qt::Key_Left),
                       (key == Qt::Key_Down) - (key == Qt::Key_Up));
