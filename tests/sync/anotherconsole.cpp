@@ -283,6 +283,31 @@ TEST(AnotherConsole, TheSceneThatSoundsDoesNotTellWhoIsThere) {
     EXPECT_EQ(desk.level(), 100);
 }
 
+// All bands of a festival begin with its first scene. While the cable was out, another has sent its show, or
+// the console's user has stored a sound check.
+TEST(AnotherConsole, AShowThatHasBegunWithTheSameSceneIsAnother) {
+    for (const bool another : {true, false}) {
+        SCOPED_TRACE(another);
+        Evening desk;
+        const auto store = [&](int gain, int level, const char* title) {
+            Evening::tune(desk.store.memory(), gain);
+            Evening::fill(desk.store.memory(), {{2, level}});
+            desk.store.memory().library(0)->SetEntryTitle(2, title, Change::None);
+        };
+        desk.fillThere({{1, 100}});
+        desk.console.meanwhile([&] { store(20, 200, "Band A"); });
+        desk.share({});
+        desk.act([&](CLibraryBase&) {
+            desk.api->switchOnline(0, Online::Answers);
+            desk.console.meanwhile([&] { store(51, 999, another ? "Band B" : "Band A"); });
+        });
+        desk.api->document().consoleResponded();
+        desk.quiet();
+        EXPECT_EQ(desk.is(Online::Apart), another) << desk.line();
+        EXPECT_EQ(desk.level(), another ? 200 : 999);
+    }
+}
+
 // So the last number is empty there, and the one before it holds what the last one does here.
 TEST(AnotherConsole, AConsoleWhoseUserHasCutASceneIsTheSame) {
     Evening desk;

@@ -43,6 +43,7 @@ TEST(Ruling, LetsLiveValuesFollowTheConsole) {
     } cases[] = {
         {"a recall at the console got lost, or it is another one", unexplained(Console::Unknown), AskWho},
         {"its name is the same", unexplained(Console::Named, 3000), AskForScene},
+        {"so is the first scene of its show", unexplained(Console::Alike, 3000), AskForScene},
         {"so is its show", unexplained(Console::Familiar, 3000), Take},
         {"its show isn't", unexplained(Console::Foreign, 3000), Part},
         {"but its mix is", unexplained(Console::Foreign), Take},

@@ -499,14 +499,33 @@ void Judge::meetStranger() {
     ledger.askOnlyFor(kMix, Clock::now());
 }
 
+// Others may have begun with the first scene, too. If only that fits, the one that sounds here has to be
+// there as well, be it by its title: a sound check may have replaced the rest.
+void Judge::meetScene(const RecordNumber& scene) {
+    if (scene.second == firstScene() && agreement.consoleThere() != Console::Alike) {
+        agreement.happened(MixNews::FirstSceneFits);
+        if (const auto another = sceneOfBoth()) return ledger.askOnlyFor(*another, Clock::now());
+    }
+    agreement.happened(MixNews::SceneFits);
+    judgeAhead();
+}
+
+int Judge::firstScene() const {
+    const CLibraryBase& scenes = *api.image().library(kSceneLibrary);
+    EntryRange range = userEntriesOf(kSceneLibrary);
+    while (range.first < range.last && !scenes.IsEntryUsed(range.first)) ++range.first;
+    return range.first;
+}
+
 // Rather one that nobody is known to have touched on either side, and not the one that sounds: that is stored
 // most often, perhaps unheard. One that is still to come would differ, and be taken from whichever console is
 // there.
 std::optional<RecordNumber> Judge::sceneOfBoth() const {
     const CLibraryBase& scenes = *api.image().library(kSceneLibrary);
-    const EntryRange range = userEntriesOf(kSceneLibrary);
+    const int last = userEntriesOf(kSceneLibrary).last;
+    const int first = firstScene() + (agreement.consoleThere() == Console::Alike);
     std::optional<RecordNumber> sounding, touched;
-    for (int number = range.last; number >= range.first; --number) {
+    for (int number = last; number >= first; --number) {
         const RecordNumber scene{kSceneLibrary, number};
         if (!scenes.IsEntryUsed(number) || ledger.isNamed(scene)) continue;
         if (ledger.isTouched(scene)) {
@@ -553,10 +572,11 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
     }
     agreement.see(entry, theirs);
     if (ledger.isAskedAlone(entry)) {
-        const bool isOurs = isHeldHere(kind, theirs) || isCorrected(entry, theirs);
+        const bool isOurs =
+            isHeldHere(kind, theirs) || isCorrected(entry, theirs) ||
+            (agreement.consoleThere() == Console::Alike && haveSameTitle(records.read(kind, number), theirs));
         if (!isOurs) return missScene(entry, theirs); // and judge this later, if at all
-        agreement.happened(MixNews::SceneFits);
-        judgeAhead();
+        meetScene(entry);
     }
     if (!records.holds(kind, number, theirs)) {
         // An entry that the console has made by an act of this user is taken back along with that, and so is

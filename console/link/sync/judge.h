@@ -87,6 +87,8 @@ private:
     // ---- Whether it is the same console
 
     void askForScene();
+    void meetScene(const RecordNumber& scene);
+    int firstScene() const;
     std::optional<RecordNumber> sceneOfBoth() const;
     void missScene(const RecordNumber& scene, std::span<const std::byte> theirs);
     void meetStranger();

@@ -92,7 +92,7 @@ Ruling ruleOn(const LiveDifference& found) {
     if (!found.explained && (isMuch || !found.touched) && found.console == Console::Unknown)
         return Ruling::AskWho;
     if (!found.explained && isMuch) {
-        if (found.console == Console::Named || found.console == Console::Doubtful) return Ruling::AskForScene;
+        if (found.console < Console::Familiar) return Ruling::AskForScene;
         if (found.console == Console::Foreign && found.values > handful) return Ruling::Part;
     }
     // Once it was named, it gets one more try each time it is compared again.

@@ -98,6 +98,7 @@ enum class Console {
     Unknown,
     Named,    // the console answers to the same name, as others of its model may
     Doubtful, // its name is the same, but one scene is another there
+    Alike,    // it has the first scene of this show, and others may have begun with that, too
     Familiar, // it has a scene of this show
     Foreign,  // it has no scene of this show
 };

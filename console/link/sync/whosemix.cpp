@@ -52,6 +52,9 @@ SinceMixWasProven after(SinceMixWasProven now, MixNews news, unsigned touches) {
     case MixNews::SceneFits:
         now.console = Console::Familiar;
         break;
+    case MixNews::FirstSceneFits:
+        now.console = Console::Alike;
+        break;
     case MixNews::SceneDiffers:
         now.console = Console::Doubtful;
         break;

@@ -42,6 +42,7 @@ enum class MixNews {
     // Who is there
     NameFits,
     SceneFits,
+    FirstSceneFits,
     SceneDiffers,
     NoSceneFits,
 };
