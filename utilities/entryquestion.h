@@ -35,6 +35,7 @@ enum class EntryAct {
 };
 
 inline constexpr char kEntryIsGone[] = "That has been removed meanwhile.";
+inline constexpr char kEntryIsOnlyThere[] = "(not here yet)"; // instead of its title
 inline constexpr char kEntryIsAnother[] = "Something else has been stored there meanwhile.";
 
 // The question before an act on entries, with No as its default. It is put when it is `wanted`, and whenever

@@ -2,6 +2,7 @@
 
 #include "addons/common/followedvalues.h"
 #include "addons/libtemplate/row.h"
+#include "utilities/entryquestion.h"
 #include "utilities/userdialogs.h"
 #include "widgets/artwork/art.h"
 #include "widgets/controls/lists/list.h"
@@ -24,7 +25,8 @@ bool mayChange(const Row& row) {
 
 Cell textCell(const char* property, int maxLength) {
     // Stored with blanks up to its full length.
-    const auto text = [property](const Row& row) {
+    const auto text = [property](const Row& row) -> QString {
+        if (property == QLatin1String("lib_title") && row.isOnlyThere()) return kEntryIsOnlyThere;
         QString text = row.value(property).toString();
         while (text.endsWith(' ')) text.chop(1);
         return text;

@@ -52,6 +52,11 @@ public:
     bool isMissing() const override { return is("lib_missing"); }
     QString titleThere() const override { return value("lib_title_there").toString(); }
     bool isNewThere() const override { return is("lib_new_there"); }
+    bool isOnlyThere() const { return is("lib_only_there"); }
+    // The console recalls its scenes by their numbers. The mix shows then, whether the scene has come or not.
+    bool isRecallable() const override {
+        return isValid() || (m_side.kind.number == kSceneLibrary && isOnlyThere());
+    }
     int undoneEntries() const override { return value("lib_undo_entries").toInt(); }
     QString undoText() const override { return value("lib_undo_text").toString(); }
 

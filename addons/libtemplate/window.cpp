@@ -437,10 +437,11 @@ void CLibTemplate::showPlates() {
     const QString place = destination.place(kind.number, *memory());
     if (rows.empty()) return chosenPlate->show({"NOTHING SELECTED", {}, {}, {}, place});
     const CListWidgeItem& row = *rows.front();
+    const QString title = row.columnText(row.TitleColumn, false);
     const QString guard = row.isReadOnly() ? "READ ONLY" : row.isProtected() ? "PROTECTED" : "";
     const QString more = rows.size() > 1 ? QString(" + %1 more").arg(rows.size() - 1) : QString();
     chosenPlate->show({list == beside.list ? "SELECTED IN FILE" : "SELECTED", number(row.getLibIndex()),
-                       (row.isValid() ? row.columnText(1, false) : "(empty)") + more, guard, place});
+                       (row.isValid() || !title.isEmpty() ? title : "(empty)") + more, guard, place});
 }
 
 // ---- The keys

@@ -107,13 +107,15 @@ forms::View MasterEditor::look(FollowedValues& values) {
     view.enabled["resync_btn"] = consoleAnswers(*memory());
     view.texts["scene_label"] = sceneText(scenes.shown());
     const bool isCurrent = !scenes.browsing() && !scenes.movedTo();
-    view.texts["scene_name"] =
-        entry ? entry->property(isCurrent ? "lib_live_title" : "lib_title").toString() : QString();
+    const char* const title = isCurrent ? "lib_live_title" : "lib_title";
+    view.texts["scene_name"] = !isCurrent && is("lib_only_there") ? kEntryIsOnlyThere
+                               : entry                            ? entry->property(title).toString()
+                                                                  : QString();
     view.words["scene_state"] = !isCurrent;
     view.words["scene_lock_state"] = fixed ? 0 : locked ? 1 : 2;
     view.words["scene_edit_state"] = values.isSceneEdited() ? 0 : 1;
     view.shown["scene_store_btn"] = entry && !fixed && !locked;
-    view.shown["scene_recall_btn"] = is("lib_valid");
+    view.shown["scene_recall_btn"] = is("lib_valid") || is("lib_only_there");
     return view;
 }
 

@@ -156,6 +156,11 @@ void CorvanIMemAPIQObject::tellLeftOut(const QString& what) {
     staying = {};
 }
 
+void CorvanIMemAPIQObject::tellBroughtBack(const QString& what) {
+    tellLeftOut({});
+    leftOut.tellOnly(what, api.times.notice / 10);
+}
+
 // Only the latest reason counts.
 void CorvanIMemAPIQObject::tellThatItStays(const ParamAddress& setting, const QString& why) {
     actDone(setting);

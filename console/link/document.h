@@ -53,8 +53,10 @@ public:
     void scheduleSelectiveReception();
     // Shows what the console hasn't done. The user may go on working.
     void tellFailure(const QString& what, Result why);
-    // Names the changes that undo has left out; nothing when it was complete. Under the lock.
+    // Names the changes that undo has left out. Under the lock.
     void tellLeftOut(const QString& what);
+    // Names for a moment what it has changed, which may be in no window that is open. Under the lock.
+    void tellBroughtBack(const QString& what);
     // Names a setting that wasn't turned, until it is or something else is told. Under the lock.
     void tellThatItStays(const ParamAddress& setting, const QString& why);
     void actDone(const ParamAddress& setting = {}); // an act of this user, on a setting or on many

@@ -23,14 +23,12 @@ bool isSetting(const ParamAddress& at) {
            !isTrigger(module, parameter);
 }
 
-namespace {
-bool isDynamics(int module) { return module == kInputDynamics1 || modules::dynamics.kindOf(module); }
+static bool isDynamics(int module) { return module == kInputDynamics1 || modules::dynamics.kindOf(module); }
 
 bool isType(const ParamAddress& at) {
     return at.module == kRackMount || (at.module == kEffect && at.parameter == kEffectType) ||
            (at.parameter == kDynaType && isDynamics(at.module));
 }
-} // namespace
 
 std::optional<ParamAddress> rulingType(const ParamAddress& at) {
     const auto [module, parameter, instance] = at;

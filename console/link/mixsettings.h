@@ -16,6 +16,7 @@ bool isSetting(const ParamAddress& at);
 // The type that gives a value its meaning: under another one the same number is another value. A type may
 // have one behind it in turn.
 std::optional<ParamAddress> rulingType(const ParamAddress& at);
+bool isType(const ParamAddress& at); // of a processor, which begins with settings of its own each time
 // The settings that have this one behind them, also with others in between.
 std::vector<ParamAddress> settingsOfType(const CMixerMemory& memory, const ParamAddress& type);
 

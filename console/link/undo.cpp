@@ -42,6 +42,16 @@ QString textOfKept(const ParamAddress& at, const UndoStep& back) {
         .arg(isPart ? "Part of " : "", name);
 }
 
+// The cause stands first.
+QString textOfBack(const UndoStep& back) {
+    QStringList names;
+    for (const UndoStep::Change& each : back.changes)
+        if (const QString name = settingName(each.at); each.before != each.after && !names.contains(name))
+            names << name;
+    const QString more = names.size() > 1 ? QStringLiteral(" and %1 more").arg(names.size() - 1) : "";
+    return QStringLiteral("Brought back: %1%2").arg(names.value(0), more);
+}
+
 } // namespace
 
 // ---- Acts
@@ -246,8 +256,11 @@ std::optional<UndoStep> CorvanIMemAPI::takeBack(const UndoStep& step) {
         each.after = rawValue(*memory, each.at);
         isIdle &= each.before == each.after;
     }
-    documentObject->tellLeftOut(!way.left.empty()             ? textOfLeft(way.left.front().at)
-                                : isIdle && staying.isEmpty() ? "Nothing of that could be brought back"
-                                                              : staying);
+    if (!isIdle && way.left.empty() && staying.isEmpty())
+        documentObject->tellBroughtBack(textOfBack(back));
+    else
+        documentObject->tellLeftOut(!way.left.empty()    ? textOfLeft(way.left.front().at)
+                                    : !staying.isEmpty() ? staying
+                                                         : "Nothing of that could be brought back");
     return isIdle ? UndoStep{} : back;
 }

@@ -365,7 +365,7 @@ TEST_F(UndoSteps, LeaveAChannelOutOfItsGroupThatHasBecomeAnother) {
     change(kGroupID_Input, kGroupID, 10, 0);
     undo();
     EXPECT_EQ(desk.value(kGroupID_Input, kGroupID, 10), 1);
-    EXPECT_EQ(desk.api->document().notice(), "");
+    EXPECT_EQ(desk.api->document().notice(), "Brought back: CH 11 Channel Link");
 }
 
 // The pasted channel is muted as well, but it is another one.
@@ -479,7 +479,7 @@ TEST_F(UndoSteps, DoNothingForWhatTheConsoleHasMadeItsOwn) {
         undo();
         expected[{kInputPan, kChannelPan, 20}] = pan;
         EXPECT_EQ(differencesFrom(expected), "");
-        EXPECT_EQ(desk.api->document().notice().isEmpty(), pan == 0) << "why nothing moved";
+        EXPECT_EQ(desk.api->document().notice().startsWith("Brought back"), pan == 0) << "why nothing moved";
     }
     redo();
     expected[{kInputPan, kChannelPan, 20}] = 30;
@@ -548,7 +548,7 @@ TEST_F(UndoSteps, BringBackAPresetAsTheConsoleHasIt) {
         EXPECT_EQ(differencesFrom(*each), "") << before.rend() - each << ", done at once";
     }
     EXPECT_EQ(desk.difference(), "");
-    EXPECT_EQ(desk.api->document().notice(), "");
+    EXPECT_EQ(desk.api->document().notice(), "Brought back: CH 8 EQ");
 }
 
 // The editor shows values of its own for a preset or a type until the console has told. A hand goes on from
@@ -690,7 +690,7 @@ TEST_F(UndoSteps, SayWhyTheyCannotBeTakenBack) {
     EXPECT_EQ(answer(), "The present user may not change this");
     desk.console.edit({kUK_UserLevel, kUserLevel, 0}, 0);
     desk.quiet();
-    EXPECT_EQ(answer(), "");
+    EXPECT_EQ(answer(), "Brought back: CH 21 Fader");
     EXPECT_EQ(desk.value(kInputFader, kFader, 20), 0);
     EXPECT_EQ(answer(), "There was nothing to undo");
     change(kInputFader, kFader, 21, 300);

@@ -50,6 +50,19 @@ TEST(TwoShows, TheListAsksBeforeItGetsAtAnEntryThatMayBeAnotherThere) {
         EXPECT_EQ(std::pair(theirs(1), theirs(3)), std::pair(std::optional(700), std::optional(700)))
             << c.what;
     }
+    // The third isn't here, but is no empty one.
+    s.choose(3);
+    EXPECT_TRUE(partOf(s.listWindow(), "chosenEntry").accessibleName().contains("003 (not here yet)"));
+    s.user.answer = UserDialogs::Yes;
+    for (const bool inMaster : {false, true}) {
+        s.desk.console.edit({kInputFader, kFader, 3}, 200);
+        s.rest();
+        s.lookAt(5);
+        inMaster ? s.pressInMaster("scene_recall_btn", 3) : press(3, "onoffRecall")();
+        s.rest();
+        EXPECT_EQ(s.desk.value(kInputFader, kFader, 3), 700) << inMaster;
+        EXPECT_EQ(s.shownInMaster(), 3) << inMaster;
+    }
 }
 
 // Each side has another first scene, and the console's sounds.

@@ -87,6 +87,25 @@ TEST(Unasked, ACommandIsNotCalledReplaced) {
     }
 }
 
+// The console has presets of its own for each type, and tells them. A group takes them, too.
+TEST(Unasked, SettingsThatCameWithATypeAreNotCalledReplaced) {
+    Evening desk;
+    desk.console.meanwhile([&] {
+        CMixerMemory& theirs = desk.store.memory();
+        theirs.SetValueOf(kGroupSelectorMask, 0, kSelectorMask,
+                          theirs[kGroupSelectorMask].GetMaxValue(kSelectorMask, 0), Change::None);
+        for (const int linked : {0, 1, 2, 3})
+            theirs.SetValueOf(kGroupID_Input, linked, kGroupID, 1, Change::None);
+    });
+    desk.share({{1, 200}});
+    for (const int type : {kCompressor, kGate, kExpander, kDucking}) {
+        desk.set(kInputDynamics1, kDynaType, 0, type);
+        EXPECT_EQ(desk.difference(), "");
+        EXPECT_EQ(desk.value(kInputDynamics1, kDynaType, 3), type);
+        EXPECT_EQ(desk.line("notice"), "") << type;
+    }
+}
+
 // The console's user moves the channel before or after the change gets there, and a change knows its channel
 // by number. Another channel is linked to it.
 TEST(Unasked, AChangeGoesWithItsChannelOrTheOneThatItHitIsNamed) {
@@ -533,6 +552,48 @@ TEST(Unasked, ASceneThatStaysAtTheConsoleIsNotAwaited) {
     desk.api->MAPI_setOnline(Online::Answers | Online::Wanted);
     ASSERT_TRUE(eventually([&] { return asked.load(); }));
     desk.act([&](CLibraryBase&) { EXPECT_FALSE(desk.api->agreement().awaitsEntries()); });
+}
+
+// He has chosen the console's mix, which has no scene. Over a MIDI cable all of it takes a quarter of a
+// minute.
+TEST(Unasked, LevelsComeAheadOfAChosenMixWithoutAScene) {
+    Evening desk;
+    desk.api->agreement().part({PartingReason::ChangedOffline});
+    desk.set(kInputFader, kFader, 0, 200);
+    desk.console.setValue({kInputFader, kFader, 0}, 500);
+    std::atomic<bool> isAsked = false;
+    desk.port.overhear([&](const QByteArray& message) {
+        if (wire::asksForMix(message) && !isAsked.exchange(true)) desk.console.setSilent(true);
+    });
+    desk.api->MAPI_setOnline(Online::Answers | Online::Wanted);
+    EXPECT_TRUE(eventually([&] { return isAsked.load(); }));
+    EXPECT_EQ(desk.value(kInputFader, kFader, 0), 500);
+}
+
+// Which scenes there are is known long before they have come over a MIDI cable.
+TEST(Unasked, ASceneThatIsStillToComeCanBeRecalled) {
+    std::atomic<bool> asked = false;
+    Evening desk({.handsRest = 5ms, .question = 50ms, .pulse = 20ms, .nextPacket = 100ms});
+    desk.fillThere({{1, 100}, {2, 200}});
+    desk.port.overhear([&](const QByteArray& message) {
+        const auto record = wire::askedRecord(message);
+        if (record && record->isScene() && !asked.exchange(true)) desk.console.setSilent(true);
+    });
+    desk.api->agreement().beginUntouched();
+    ASSERT_TRUE(eventually([&] { return asked.load(); }));
+    const auto isToCome = [&](int number) { return desk.entry(number).property("lib_only_there").toBool(); };
+    EXPECT_TRUE(isToCome(1) && isToCome(2));
+    EXPECT_FALSE(isToCome(3));
+    desk.entry(1).setProperty("lib_recall_lib", 1);
+    EXPECT_EQ(desk.entry(1).property("lib_recallstoreerr").toString(), "");
+    EXPECT_TRUE(eventually([&] { return desk.console.value(theFader) == 100; }));
+    desk.console.setSilent(false);
+    desk.console.sayAlive();
+    EXPECT_TRUE(eventually([&] { return desk.is(Online::InStep); }));
+    EXPECT_EQ(desk.level(), 100);
+    EXPECT_EQ(desk.here(), desk.there());
+    EXPECT_EQ(desk.difference(), "");
+    EXPECT_FALSE(isToCome(1) || isToCome(2));
 }
 
 // The question before a synchronisation names what would be lost. Its answers are short, but on a slow cable

@@ -322,6 +322,10 @@ bool CLibAccessMapi::RecallEntry(int entry, int variant) {
     time.start();
     recalled = 0; // it may change nothing
     undone = false;
+    if (kind == kSceneLibrary && api.agreement().isOnlyThere({kind, entry})) {
+        if (library().IsLockedForUser(kRequested, kRecall)) return answer(Mem::UserRefused);
+        return answer(api.libraryLink().recallThere(entry, *to) ? Mem::Done : Mem::NotAvailable);
+    }
     if (!answer(api.recall(kind, *to, entry, &recalled))) return false;
     qCDebug(times, "*** Elapsed time for Recall operation %d msecs", int(time.elapsed()));
     return true;

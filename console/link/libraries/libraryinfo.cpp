@@ -28,6 +28,11 @@ bool CCorvanLibInfoBase::lib_missing() const {
     return lib_unsure() && api.agreement().isMissingThere({accessor->kind, entry});
 }
 
+bool CCorvanLibInfoBase::lib_only_there() const {
+    const ApiLocker lock(api.mutex());
+    return !accessor->IsFileAccessor() && api.agreement().isOnlyThere({accessor->kind, entry});
+}
+
 QString CCorvanLibInfoBase::lib_title_there() const {
     const ApiLocker lock(api.mutex());
     const auto title = lib_unsure() ? api.agreement().titleThere({accessor->kind, entry}) : std::nullopt;

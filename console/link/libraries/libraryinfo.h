@@ -23,6 +23,7 @@ class CCorvanLibInfoBase : public QObject {
     Q_PROPERTY(bool lib_valid READ lib_valid)
     Q_PROPERTY(bool lib_unsure READ lib_unsure)   // the console may hold another entry under this number
     Q_PROPERTY(bool lib_missing READ lib_missing) // or is known to hold none
+    Q_PROPERTY(bool lib_only_there READ lib_only_there) // or to hold one where none is here, or not yet
     // Or may have got another one since that was seen, as something from there was lost.
     Q_PROPERTY(bool lib_new_there READ lib_new_there)
     // Or another one of this title, else null. It is empty until that one has been seen.
@@ -87,6 +88,7 @@ public:
     bool lib_valid() const { return read(&ILibAccessor::CheckEntryReadable); }
     bool lib_unsure() const;
     bool lib_missing() const;
+    bool lib_only_there() const;
     bool lib_new_there() const;
     QString lib_title_there() const;
     QString lib_live_title() const;

@@ -356,6 +356,13 @@ void Agreement::gather() {
 
 void Agreement::mayDiffer(std::span<const ParamAddress> changed) {
     bool any = false, cues = false;
+    std::vector<ParamAddress> types;
+    if (acting == Hand::Here) std::ranges::copy_if(changed, std::back_inserter(types), isType);
+    // With its type a processor has got settings that nobody has chosen.
+    const auto isPreset = [&](const ParamAddress& address) {
+        const auto type = types.empty() ? std::nullopt : rulingType(address);
+        return type && std::ranges::count(types, *type);
+    };
     for (const ParamAddress& address : changed) {
         const bool isCue = std::ranges::count(kCueModules, address.module, &CueModule::cue);
         cues |= isCue && acting > Hand::Taken;
@@ -365,6 +372,7 @@ void Agreement::mayDiffer(std::span<const ParamAddress> changed) {
         if (!part || isOwnSelection(address)) continue;
         const bool isWork = ownerOf(address) == Owner::Both;
         touch(address, isWork || acting == Hand::Taken ? acting : Hand::Nobody);
+        if (isPreset(address)) ledger.wantNothing(address);
         // The effects there may depend on what crossed the change, or on pairs that aren't known here yet.
         const bool followsPairs = *part != SharedItem(kMix) && ledger.isOpen(kMix);
         if (acting == Hand::Here && isInDoubt()) api.heldTurns().doubtPartners(address);
@@ -577,6 +585,11 @@ void Agreement::metAnotherScene() {
 
 bool Agreement::isMissingThere(const RecordNumber& entry) const {
     return ledger.bondOf(entry) == Bond::OnlyHere;
+}
+
+bool Agreement::isOnlyThere(const RecordNumber& entry) const {
+    return ledger.bondOf(entry) == Bond::Another &&
+           !api.image().library(entry.first)->IsEntryUsed(entry.second);
 }
 
 std::optional<std::string> Agreement::titleThere(const RecordNumber& entry) const {

@@ -197,10 +197,24 @@ void LibraryLink::currentTitleCame() {
     api.agreement().changeNotice().metAnother(
         QStringLiteral("it recalled \"%1\" instead of \"%2\"").arg(name(sounding), name(sent->title)));
     if (!sent->crossed) return api.agreement().metAnotherScene();
+    followRecallFromHere(sent->scene, sent->live);
+}
+
+void LibraryLink::followRecallFromHere(int scene, LiveRecord live) {
     const Agreement::Acting there(api.agreement(), Hand::There);
     api.mixOvertaken();
     api.recordsOvertaken(kSceneLibrary, kRecalled);
-    followRecall({.library = &scenes, .kind = kSceneLibrary, .entry = sent->scene, .live = sent->live});
+    api.image().marks.replaced(Marks::ofEntries(kSceneLibrary), kLiveMark, kLiveMark);
+    followRecall(
+        {.library = api.image().library(kSceneLibrary), .kind = kSceneLibrary, .entry = scene, .live = live});
+}
+
+bool LibraryLink::recallThere(int scene, LiveRecord live) {
+    api.distributeNow(); // what was done before
+    const auto target = consoleTarget(kSceneLibrary, live);
+    if (!target || !sendCommand(command::recall, kSceneLibrary, {scene, *target})) return false;
+    followRecallFromHere(scene, live);
+    return true;
 }
 
 void LibraryLink::askForCurrentTitle() {

@@ -55,6 +55,13 @@ bool isInitial(const RecordNumber& live, std::span<const std::byte> data) {
     return std::ranges::count(initialRecords().at(live), settingsIn(live, data)) != 0;
 }
 
+bool isInitial(const ParamValue& value) {
+    return std::ranges::any_of(initialRecords().at(kMix), [&](const Settings& mix) {
+        const auto found = std::ranges::find(mix, value.at, &ParamValue::at);
+        return found == mix.end() || *found == value;
+    });
+}
+
 bool keepsWork(std::span<const std::byte> theirs, std::span<const std::byte> ours,
                const IsTouched& isTouched) {
     const Settings there = settingsIn(kMix, theirs), here = settingsIn(kMix, ours);

@@ -9,6 +9,8 @@ inline constexpr int kInitialScene = 0;
 // Whether live values are, one by one, those of a new console or of its initial scene: of the mix, or of a
 // short record that holds a part of it.
 bool isInitial(const RecordNumber& live, std::span<const std::byte> data);
+// Or a single one of them. What no mix holds proves none.
+bool isInitial(const ParamValue& value);
 // Whether the console still has most of what was made of an initial mix here. What a hand has touched since
 // proves nothing.
 using IsTouched = std::function<bool(const ParamAddress&)>;

@@ -65,6 +65,9 @@ void Judge::judgeValue(const ParamAddress& address, int theirs, unsigned asked) 
     if (address == kSounding && theirs != kInitialScene && agreement.mayHaveLostItsMix() &&
         (theirs != ours || !agreement.wasChangedSince(kSounding)))
         agreement.foundItsMix();
+    // Whoever has chosen it sees its levels ahead of the rest.
+    if (agreement.isChosen() && agreement.mayHaveLostItsMix() && !isInitial({address, theirs}))
+        agreement.foundItsMix();
     std::vector<ValueDifference> differences;
     const bool follows = !agreement.isOwnSelection(address) ||
                          (ledger.isOpen(address) && api.prefers(preference::TakeSelection));
@@ -165,18 +168,24 @@ void Judge::judgeUsage(int kind, const UsedEntries& theirs, unsigned asked) {
     const RecordNumber usage{kind, kUsage};
     const EntryRange range = userEntriesOf(kind);
     const auto now = Clock::now();
+    bool isShown = true; // which ones are still to come
     for (int number = range.first; number <= range.last; ++number) {
         const RecordNumber entry{kind, number};
         const bool here = api.image().library(kind)->IsEntryUsed(number);
         const bool there = theirs.test(std::size_t(number));
         const bool asKnown = ledger.isNamed(entry) ? there == (ledger.bondOf(entry) != Bond::OnlyHere)
                                                    : here == there && here == ledger.contains(entry);
-        if (asKnown || ledger.isOpen(entry)) continue;
-        if (!ledger.isOpen(usage)) ledger.suspect();
-        ledger.touch(entry, Hand::Taken, now);
-        ledger.bind(entry, Bond::Unknown);
+        if (!asKnown && !ledger.isOpen(entry)) {
+            if (!ledger.isOpen(usage)) ledger.suspect();
+            ledger.touch(entry, Hand::Taken, now);
+            ledger.bind(entry, Bond::Unknown);
+        }
+        if (!there || here || ledger.bondOf(entry) != Bond::Unknown) continue;
+        ledger.bind(entry, Bond::Another);
+        isShown = false;
     }
     ledger.proven(usage, asked, now);
+    if (!isShown) api.document().emitLibAttrChanged(kind, range.first, 0);
 }
 
 // ---- Live values

@@ -88,6 +88,8 @@ public:
     // wasn't compared since something got lost.
     bool awaitsCurrentTitle() const { return recallSent && recallSent->unseen; }
     void currentTitleCame();
+    // This user recalls a scene that only the console has.
+    bool recallThere(int scene, LiveRecord live);
     // Both sides have the same mix, but for faders that travel.
     void mixIsProven();
     // Entries that the user has moved are pending, too.
@@ -125,6 +127,7 @@ private:
     void followStore(const Heard& h);
     void followRecall(const Heard& h);
     void noteRecallThere(const Heard& h);
+    void followRecallFromHere(int scene, LiveRecord live);
     void followClear(const Heard& h);
     void followValue(const Heard& h);
     void followStoreUndo(const Heard& h);

@@ -311,11 +311,12 @@ void CListWidge::slotSelectionChanged() {
     const auto readOnly = count([](const auto* row) { return row->isReadOnly(); });
     const auto guarded = count([](const auto* row) { return row->isProtected(); });
     const auto valid = count([](const auto* row) { return row->isValid(); });
+    const auto recallable = count([](const auto* row) { return row->isRecallable(); });
     const auto selected = std::ptrdiff_t(rows.size());
     const bool writable = readOnly == 0 && guarded == 0;
     const auto accepts = [&](const ButtonEnablePred& asked) { return !asked || asked(rows); };
     showKey(m_store, writable && selected > 0 && accepts(m_mayStore), false);
-    showKey(m_recall, valid == 1 && m_recallAllowed && accepts(m_mayRecall), true);
+    showKey(m_recall, recallable == 1 && m_recallAllowed && accepts(m_mayRecall), true);
     showKey(m_clear, writable && valid > 0, false);
     showUndo();
     showKey(m_protect, valid > readOnly, valid > readOnly && guarded == valid && valid == selected);

@@ -52,6 +52,7 @@ public:
     virtual bool isMissing() const { return false; }  // or is known to hold none
     virtual QString titleThere() const { return {}; } // or another one of this title, else null
     virtual bool isNewThere() const { return false; } // or may have got one since that was seen
+    virtual bool isRecallable() const { return isValid(); }
 
     // The row's cells
     virtual bool columnHasText(int realColumn, int selected) const = 0;
