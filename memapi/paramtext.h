@@ -19,12 +19,7 @@ inline quint32 packCharacters(QStringView text, int place, char16_t padding = u'
 
 // With the nearest of the console's letters, "Jorg" for "Jörg", or "?" where there is none. A line's end is a
 // blank.
-inline QString storable(const QString& text) {
-    QString result;
-    for (const QChar c : text.normalized(QString::NormalizationForm_KD))
-        if (!c.isMark()) result += c.isSpace() ? u' ' : c < u' ' || c > u'~' ? u'?' : c;
-    return result;
-}
+QString storable(const QString& text);
 
 inline void appendCharacters(QString& text, quint32 packed) {
     for (; packed >> 24; packed <<= 8) text += QLatin1Char(char(packed >> 24));

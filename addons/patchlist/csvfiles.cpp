@@ -14,6 +14,7 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QRegularExpression>
+#include <QStringDecoder>
 
 namespace csvfiles {
 namespace {
@@ -105,9 +106,10 @@ template <int first, int count> std::vector<Line> names(IMemAPI& api) {
 }
 
 // The smaller console lacks what has a higher number than its last input.
-bool isThere(IMemAPI& api, const QByteArray& code) {
-    return code.right(2).toInt() <= channels::inputsOf(channels::isModel48(api));
+bool isIn(bool model48, const QByteArray& code) {
+    return code.right(2).toInt() <= channels::inputsOf(model48);
 }
+bool isThere(IMemAPI& api, const QByteArray& code) { return isIn(channels::isModel48(api), code); }
 
 // Half a name, as the files have it.
 QByteArray lettersOf(int half) {
@@ -118,8 +120,20 @@ QByteArray lettersOf(int half) {
 
 // ---- Reading
 
+// The console's files have four characters for each name, whatever these are. A spreadsheet's names may have
+// more columns beside them, and one that has a comma stands between quotation marks.
+QString nameIn(const QString& columns, QChar separator, bool hasMore) {
+    if (columns.size() == kCharactersPerParameter && !hasMore) return columns;
+    static const QRegularExpression quoted("^\"((?:[^\"]|\"\")*)\"");
+    const QRegularExpressionMatch match = quoted.match(columns);
+    return match.hasMatch() ? match.captured(1).replace("\"\"", "\"") : columns.section(separator, 0, 0);
+}
+
 // False for another name of a channel that this console lacks.
-bool readName(IMemAPI& api, const Line& line, const QString& name, std::vector<ParameterChange>& changes) {
+bool readName(IMemAPI& api, const Line& line, QString name, std::vector<ParameterChange>& changes) {
+    // A spreadsheet has cut the console's names at their commas.
+    const QString letters = QString::fromLatin1(lettersOf(valueAt(api, line.at)));
+    if (nameIn(letters, u',', true).trimmed() == name.trimmed()) name = letters;
     for (const int half : {0, 1}) {
         const IMemAPI::TSingleBaseAddress at = firstHalf.next(half).on(line.at.channel);
         const int now = valueAt(api, at), next = int(packCharacters(name, half, u' '));
@@ -130,42 +144,38 @@ bool readName(IMemAPI& api, const Line& line, const QString& name, std::vector<P
     return true;
 }
 
-// The console's files have four characters for each name, whatever these are. A spreadsheet's names may be
-// longer and have more columns beside them, and one that has a comma stands between quotation marks.
-QString nameIn(const QString& columns, bool hasMore) {
-    if (columns.size() <= kCharactersPerParameter && !hasMore) return columns;
-    static const QRegularExpression quoted("^\"((?:[^\"]|\"\")*)\"");
-    const QRegularExpressionMatch match = quoted.match(columns);
-    return match.hasMatch() ? match.captured(1).replace("\"\"", "\"") : columns.section(u',', 0, 0);
-}
-
 // Names may stand in any order, and not all of them need be there. A file that was cut ends within a row.
-QString readNames(IMemAPI& api, const std::vector<Line>& lines, const QByteArrayList& rows,
+QString readNames(IMemAPI& api, std::vector<Line> lines, const QStringList& rows,
                   std::vector<ParameterChange>& changes) {
-    static const QRegularExpression form("^ *(_\\d\\d) *,(.*)");
-    const bool hasMore = rows.front().count(',') > 1;
+    static const QRegularExpression form("^ *(_\\d\\d) *([,;])(.*)"), separators("[,;]");
+    const bool hasMore = rows.front().count(separators) > 1;
     QStringList strange;
     for (qsizetype i = 1; i < rows.size(); ++i) {
-        QByteArray row = rows[i];
-        row.replace('\t', "");
-        if (QByteArray(row).replace(',', "").trimmed().isEmpty()) continue;
-        const QRegularExpressionMatch match = form.match(QString::fromUtf8(row));
+        const QString row = QString(rows[i]).remove(u'\t');
+        if (QString(row).remove(u',').remove(u';').trimmed().isEmpty()) continue;
+        const QRegularExpressionMatch match = form.match(row);
         const auto line = std::ranges::find(lines, match.captured(1).toLatin1(), &Line::code);
-        const bool isCut = i + 1 == rows.size() && match.captured(2).size() < kCharactersPerParameter;
-        if (!match.hasMatch() || line == lines.end() || isCut ||
-            !readName(api, *line, storable(nameIn(match.captured(2), hasMore)), changes))
-            strange << QString::fromUtf8(row);
+        const bool isCut = i + 1 == rows.size() && match.captured(3).size() < kCharactersPerParameter;
+        const QString typed =
+            match.hasMatch() ? nameIn(match.captured(3), match.captured(2)[0], hasMore) : "";
+        const QString name = storable(typed);
+        const bool isForeign = name != typed && QString(name).remove(u'?').trimmed().isEmpty();
+        if (line == lines.end() || isCut || isForeign || !readName(api, *line, name, changes))
+            strange << row.left(40);
+        else
+            lines.erase(line); // a second name for the same channel is none of its own
     }
     return strange.isEmpty() ? QString()
-                             : tr("lines that name no channel, or end within a name, were left out: %1.")
-                                   .arg(strange.join("; "));
+                             : tr("lines without a channel of their own, or without a whole name in the "
+                                  "console's letters, were left out: %1.")
+                                   .arg(listed(strange, "; "));
 }
 
 // A spreadsheet continues "S2 9" with "S2 10".
-QByteArray withoutBlanks(QByteArray code) { return code.replace(' ', ""); }
+QByteArray plain(QByteArray code) { return code.replace(' ', "").toUpper(); }
 
 int valueOf(const Line& line, const QByteArray& code) {
-    if (const auto found = std::ranges::find(*line.values, code, withoutBlanks); found != line.values->end())
+    if (const auto found = std::ranges::find(*line.values, code, plain); found != line.values->end())
         return int(found - line.values->begin());
     // Other programs call the racks by their name.
     static const QRegularExpression rack("^RK([1-8])([LR])$");
@@ -174,36 +184,42 @@ int valueOf(const Line& line, const QByteArray& code) {
     return ::patches::RackOuts + 2 * (match.captured(1).toInt() - 1) + (match.captured(2) == "R");
 }
 
-QString readPatches(IMemAPI& api, const std::vector<Line>& lines, const QByteArrayList& rows,
+QString readPatches(IMemAPI& api, const std::vector<Line>& lines, const QStringList& rows,
                     std::vector<ParameterChange>& changes) {
     // A patch file counts only if all its lines are there, in their order.
     std::vector<QByteArray> sources;
+    bool isOfSmaller = true; // which leaves blank what it lacks
     for (const Line& line : lines) {
-        const QByteArrayList columns = rows.value(qsizetype(sources.size()) + 1).split(',');
-        if (withoutBlanks(columns.front()) != withoutBlanks(line.code))
+        QByteArray row = rows.value(qsizetype(sources.size()) + 1).toUtf8();
+        const QByteArrayList columns = row.replace(';', ',').split(',');
+        if (plain(columns.front()) != plain(line.code))
             return tr("line %1 should begin with \"%2,\". Nothing was taken from this file.")
                 .arg(QString::number(sources.size() + 2), QString::fromLatin1(line.code));
         sources.push_back(columns.value(1).trimmed());
+        isOfSmaller &= isIn(false, line.code) || sources.back().isEmpty();
     }
 
     QStringList unknown;
     for (std::size_t i = 0; i < lines.size(); ++i) {
         const Line& line = lines[i];
-        const int value = valueOf(line, withoutBlanks(sources[i]));
-        const bool isHere = isThere(api, line.code);
-        if (isHere && value >= 0 && isThere(api, line.values->at(std::size_t(value))))
+        if (isOfSmaller && !isIn(false, line.code)) continue;
+        const int value = valueOf(line, plain(sources[i]));
+        if (isThere(api, line.code) && value >= 0 && isThere(api, line.values->at(std::size_t(value))))
             changes.push_back({line.at, value});
-        else if (value != valueAt(api, line.at) && (isHere || !sources[i].isEmpty()))
-            unknown << QString::fromUtf8(line.code + " (" + sources[i] + ")");
+        else if (value != valueAt(api, line.at))
+            unknown << QString::fromUtf8(line.code + " (" + sources[i].left(40) + ")");
     }
     return unknown.isEmpty() ? QString()
                              : tr("lines that fit no channel and source of this console were left out: %1.")
-                                   .arg(unknown.join(", "));
+                                   .arg(listed(unknown, ", "));
 }
 
-// Each program ends its lines in its own way.
-QByteArrayList rowsOf(QByteArray content) {
-    return content.replace("\r\n", "\n").replace('\r', '\n').split('\n');
+// Each program ends its lines in its own way, and some have eight bits for an "ö".
+QStringList rowsOf(const QByteArray& content) {
+    QStringDecoder utf8(QStringDecoder::Utf8);
+    QString text = utf8(content);
+    if (utf8.hasError()) text = QStringDecoder("windows-1252")(content);
+    return text.replace("\r\n", "\n").replace(u'\r', u'\n').split(u'\n');
 }
 
 // ---- What would change
@@ -258,24 +274,40 @@ QString placeOf(IMemAPI& api, const ParameterChange& patch, std::span<const Patc
     return {};
 }
 
+// The PA may hang on one of these.
+bool isMain(int source) {
+    using namespace channels;
+    const int channel = ::patches::channelOfSource(source);
+    return valid(channel) && kindOf(channel) & (Matrix | Stereo | Mono);
+}
+
 QStringList textsOf(IMemAPI& api, const std::vector<ParameterChange>& changes) {
     using namespace valuetable;
     QStringList texts;
+    qsizetype mains = 0; // stand first
     for (const ParameterChange& each : changes) {
         const int now = valueAt(api, each.at);
         if (!isPatch(each) || now == each.value) continue;
         const QString port = placeOf(api, each, ::patches::outputPorts, OutputPorts);
         const int sources = port.isEmpty() ? InputPorts : Sources;
-        texts << QString("%1: %2 -> %3")
-                     .arg(port.isEmpty() ? placeOf(api, each, ::patches::channelEntries, RackDestinations)
-                                         : port,
-                          NSPatchCommon::textOf(api, sources, now).simplified(),
-                          NSPatchCommon::textOf(api, sources, each.value).simplified());
+        const bool isFirst = !port.isEmpty() && (isMain(now) || isMain(each.value));
+        texts.insert(
+            isFirst ? mains++ : texts.size(),
+            QString("%1: %2 -> %3")
+                .arg(port.isEmpty() ? placeOf(api, each, ::patches::channelEntries, RackDestinations) : port,
+                     NSPatchCommon::textOf(api, sources, now).simplified(),
+                     NSPatchCommon::textOf(api, sources, each.value).simplified()));
     }
     return texts;
 }
 
 } // namespace
+
+QString listed(const QStringList& all, const QString& between) {
+    constexpr int shown = 12;
+    const auto more = all.size() - shown;
+    return all.mid(0, shown).join(between) + (more > 0 ? between + tr("and %1 more").arg(more) : "");
+}
 
 std::span<const File> files() {
     static const File all[] = {
@@ -304,13 +336,14 @@ QByteArray written(IMemAPI& api, const File& file) {
 
 QString read(IMemAPI& api, const File& file, const QByteArray& content,
              std::vector<ParameterChange>& changes) {
-    const QByteArrayList rows = rowsOf(content);
-    if (const QByteArray& first = rows.front(); !first.startsWith(file.head))
+    const QStringList rows = rowsOf(content);
+    if (const QString& first = rows.front(); !QString(first).replace(u';', u',').startsWith(file.head))
         return tr("the first line should be %1 instead of \"%2\". Nothing was taken from this file.")
-            .arg(file.head, QString::fromUtf8(first.left(40)));
-    if (rows.mid(1).join().trimmed().isEmpty()) return {};
+            .arg(file.head, first.left(40));
+    if (rows.mid(1).join(QString()).trimmed().isEmpty()) return {};
     const std::vector<Line> lines = file.lines(api);
-    return (lines.empty() || !lines.front().values ? readNames : readPatches)(api, lines, rows, changes);
+    return lines.empty() || !lines.front().values ? readNames(api, lines, rows, changes)
+                                                  : readPatches(api, lines, rows, changes);
 }
 
 QString importFrom(IMemAPI& api, const QString& folder,
@@ -329,12 +362,11 @@ QString importFrom(IMemAPI& api, const QString& folder,
             if (!failure.isEmpty()) failures << QString("%1: %2").arg(found.front().fileName(), failure);
         };
         if (found.size() > 1) tell(tr("it was taken, as it is newer than %1.").arg(found[1].fileName()));
-        if (const QString reason = whyNotOpened(source); !reason.isEmpty()) {
+        constexpr qint64 largest = 4 << 20; // a spreadsheet may save a million empty rows
+        if (const QString reason = whyNotOpened(source, largest); !reason.isEmpty()) {
             tell(tr("it can't be read: %1").arg(reason));
             continue;
         }
-        constexpr char byteOrderMark[] = "\xEF\xBB\xBF"; // with which spreadsheets begin
-        if (source.peek(3) == byteOrderMark) source.skip(3);
         tell(read(api, file, source.readAll(), changes));
     }
     if (!any)

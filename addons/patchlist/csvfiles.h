@@ -34,6 +34,9 @@ QByteArray written(IMemAPI& api, const File& file);
 QString read(IMemAPI& api, const File& file, const QByteArray& content,
              std::vector<ParameterChange>& changes);
 
+// The first of many lines, and how many more there are.
+QString listed(const QStringList& all, const QString& between);
+
 // Import and export return what went wrong, a line for each file, or nothing. A folder is read as one step
 // for undo.
 //

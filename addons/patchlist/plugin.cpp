@@ -159,11 +159,8 @@ View PatchList::look(FollowedValues& values) {
 // ---- Files
 
 QString questionOf(const QStringList& changes) {
-    constexpr int shown = 12;
-    const auto more = changes.size() - shown;
     return PatchList::tr("These files also hold patches. They would change what is heard:") + "\n\n" +
-           changes.mid(0, shown).join('\n') +
-           (more > 0 ? '\n' + PatchList::tr("and %1 more").arg(more) : "") + "\n\n" +
+           csvfiles::listed(changes, "\n") + "\n\n" +
            PatchList::tr("Import the patches, too? No imports only the names, Cancel nothing.");
 }
 

@@ -143,7 +143,8 @@ TEST_F(Notifiers, NamesArePackedIntoParameters) {
                           {2, true, "Vox", 0x566F7820, 0x20202020},
                           {2, false, "Vox", 0x566F7800, 0},
                           {1, true, "Kicker", 0x4B69636B, 0},
-                          {1, true, "\xC3\x84\xE6\x97\xA5 \n", 0x413F2020, 0}};
+                          {1, true, "\xC3\x84\xE6\x97\xA5 \n", 0x413F2020, 0},
+                          {2, true, "Łœß🎸’", 0x4C6F6573, 0x733F2720}};
     for (const Case& c : cases) {
         SCOPED_TRACE(c.text);
         store(7, 0);

@@ -119,15 +119,18 @@ TEST_F(PatchFiles, changePatchesOnlyIfTheUserAgrees) {
     desk.set(name, 0, Kick);
     save();
     const QString was3 = "OMNI 3: MIX1 -> MIX3";
+    constexpr ParameterNamed main = "kPatchOutD2trSrc/kD2trOut"; // the last one in the files
     for (const auto answer : {Cancel, Keep, Change}) {
         SCOPED_TRACE(int(answer));
         desk.set(name, 0, Drum);
         for (const ParameterNamed& patch : {in, omni}) desk.set(patch, 2, 1);
         desk.set(insert, 2, 57);
+        desk.set(main, 1, 0);
         asked.clear();
         answers = {[&] { return answer; }};
         EXPECT_EQ(load(), "");
-        EXPECT_EQ(asked, QStringList{was3 + ", CH3: IN 1 -> IN 3, INS CH3: SLOT1-1 -> NONE"});
+        EXPECT_EQ(asked, QStringList{"2TROUT R: NONE -> ST R, " + was3 +
+                                     ", CH3: IN 1 -> IN 3, INS CH3: SLOT1-1 -> NONE"});
         EXPECT_EQ(desk.get(name, 0), answer == Cancel ? Drum : Kick);
         EXPECT_EQ(desk.get(omni, 2), answer == Change ? 3 : 1);
     }
@@ -179,6 +182,8 @@ TEST_F(PatchFiles, tellWhatTheyCouldntTake) {
         {"CH 1,AD 1", "CH 1,RK1R,and more", "", 106},
         {"CH 1,AD 1", "CH 1,S2 10 ,", "", 82}, // as spreadsheets go on after "S2 9"
         {"CH 1,AD 1", "CH 1,S2 17", "CH 1 (S2 17)", 7},
+        {"CH 1,AD 1", "ch 1;ad 2", "", 2},
+        {"CH40,AD40", "CH40,", "CH40 ()", 1},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.to.toStdString());
@@ -195,6 +200,8 @@ TEST_F(PatchFiles, tellWhatTheyCouldntTake) {
     write("INPATCH.csv", good); // as spreadsheets call it
     EXPECT_EQ(load(), "INPATCH.csv: it was taken, as it is newer than INPATCH.CSV.");
     EXPECT_EQ(desk.get(in, 0), 1);
+    write("INPATCH.csv", good + QByteArray(5 << 20, ','));
+    EXPECT_TRUE(load().contains("too large"));
     QDir(folder.path()).removeRecursively();
     EXPECT_TRUE(load().contains("INNAME.CSV, STNAME.CSV"));
     EXPECT_EQ(save().count('\n'), 4); // a line for each file
@@ -202,11 +209,12 @@ TEST_F(PatchFiles, tellWhatTheyCouldntTake) {
 
 TEST_F(PatchFiles, dontLeaveHalfOfAnOldName) {
     save();
-    write("INNAME.CSV", "IN,NAME\r\n_02,Drum\r\n_03,\r\n_99,Vox\r\n");
+    write("INNAME.CSV", "IN,NAME\r\n_02,Drum\r\n_03,\r\n_99,Vox\r\n_02,Bass\r\n_04,\xE6\x97\xA5\r\n");
     for (const int channel : {1, 2})
         for (const ParameterNamed& half : {name, rest}) desk.set(half, channel, Kick);
     EXPECT_EQ(load(),
-              "INNAME.CSV: lines that name no channel, or end within a name, were left out: _99,Vox.");
+              "INNAME.CSV: lines without a channel of their own, or without a whole name in the console's "
+              "letters, were left out: _99,Vox; _02,Bass; _04,\xE6\x97\xA5.");
     EXPECT_EQ(desk.get(name, 1), Drum);
     EXPECT_EQ(desk.get(name, 2), blanks); // emptied by the user
     for (const int channel : {1, 2}) EXPECT_EQ(desk.get(rest, channel), blanks);
@@ -219,6 +227,16 @@ TEST_F(PatchFiles, takeTheNamesOfASpreadsheet) {
           "IN,NAME,MIC\n_01,\"A,B\",\n_02,HH,x\n_03,Fl\xC3\xB6te,SM58\n_04,\"\"\"x\"\"\",\n,,\n");
     EXPECT_EQ(load(), "");
     EXPECT_EQ(namesFrom(0), "A,B|HH|Flote|\"x\"");
+    write("INNAME.CSV", "IN;NAME\n_01;HH\n_02;Vox, Jo\n_03;Ch\x9Cur\n_04;Stra\xDF"
+                        "e\n");
+    EXPECT_EQ(load(), "");
+    EXPECT_EQ(namesFrom(0), "HH|Vox, Jo|Choeur|Strasse");
+    // One that is only opened and saved cuts the second name, and takes marks from the fourth.
+    for (const int half : {0, 1}) desk.set(name.next(half), 1, int(packCharacters(u"A,B Left", half)));
+    desk.set(name, 3, int(packCharacters(u"\"x\" ", 0)));
+    write("INNAME.CSV", "IN,NAME,\n_01,HH  ,\n_02,A,B \n_04,x ,\n");
+    EXPECT_EQ(load(), "");
+    EXPECT_EQ(namesFrom(0), "HH|A,B Left|Choeur|\"x\" sse");
     write("INNAME.CSV", "\"IN\",\"NAME\"\n" + QByteArray(500, 'x'));
     EXPECT_EQ(load(), "INNAME.CSV: the first line should be IN,NAME instead of \"\"IN\",\"NAME\"\". Nothing "
                       "was taken from this file.");
@@ -288,7 +306,8 @@ TEST_F(PatchFiles, goBetweenConsolesOfBothSizes) {
         EXPECT_EQ(load(), "") << "its own files";
         prepare(!fromLarge);
         const QString told = load();
-        EXPECT_TRUE(told.contains("CH41 (")) << qPrintable(told);
+        EXPECT_EQ(told.contains("CH41 ("), fromLarge);
+        EXPECT_EQ(told.isEmpty(), !fromLarge) << qPrintable(told);
         EXPECT_EQ(told.contains("CH 1 (AD40)"), fromLarge);
         EXPECT_EQ(told.contains("_41,Kick"), fromLarge);
         EXPECT_EQ(desk.get(name, 0), fromLarge ? Kick : Drum);
@@ -303,7 +322,7 @@ TEST_F(PatchFiles, giveNoChannelTheHalfNameThatTheyWereCutAt) {
     desk.set(name, 1, Kick);
     for (const auto& [end, taken] : {std::pair("Dr", Kick), {"", Kick}, {"Drum", Drum}}) {
         write("INNAME.CSV", QByteArray("IN,NAME\r\n_02,") + end);
-        EXPECT_EQ(load().contains("end within a name"), taken == Kick) << end;
+        EXPECT_EQ(load().contains("without a whole name"), taken == Kick) << end;
         EXPECT_EQ(desk.get(name, 1), taken) << end;
     }
 }
