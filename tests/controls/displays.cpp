@@ -141,6 +141,11 @@ TEST_F(NameEditorTest, TakesWhatTheConsoleCanStore) {
     editor.insert(QString::fromUtf8("é\n"));
     editor.setText("another"); // not while somebody types
     EXPECT_EQ(editor.text(), "aZ 9\"#\\[]()+,-.`'_^@?e ");
+    for (const auto& [pasted, then] : {std::pair("Bjørn 🎸", "Bjorn ?"), {"Ян", "Bjorn ?"}, {"", ""}}) {
+        editor.selectAll();
+        editor.insert(pasted);
+        EXPECT_EQ(editor.text(), then);
+    }
 }
 
 TEST_F(NameEditorTest, AcceptsOrGivesUp) {

@@ -17,8 +17,8 @@
 
 namespace {
 
-// Others are replaced.
-const QRegularExpression kTypeable("^[^{|}~]*$");
+// Others are replaced. But no name gives way to what is typed on a keyboard for another script.
+const QRegularExpression kTypeable(R"(^(([^{|}~\p{L}]|\p{Latin})[^{|}~]*)?$)");
 
 QString truncated(const QString& text, CNameEditor::TrancateMode mode) {
     if (mode == CNameEditor::BothEnds) return text.trimmed();
