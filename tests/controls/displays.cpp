@@ -7,9 +7,11 @@
 
 #include <gtest/gtest.h>
 
+#include <QMimeData>
 #include <QPainter>
 #include <QSignalSpy>
 #include <QTest>
+#include <QUrl>
 
 #include <functional>
 
@@ -146,6 +148,27 @@ TEST_F(NameEditorTest, TakesWhatTheConsoleCanStore) {
         editor.insert(pasted);
         EXPECT_EQ(editor.text(), then);
     }
+}
+
+// From another program, while somebody has the keys elsewhere.
+TEST_F(NameEditorTest, KeepsTextThatIsDroppedThere) {
+    window.setFocus();
+    editor.setText("Vox Mia");
+    accepted.clear();
+    for (const bool isFile : {true, false}) {
+        QMimeData text;
+        text.setText("Flöte");
+        if (isFile) text.setUrls({QUrl("file:///Flöte")});
+        QDragEnterEvent enter(QPoint(2, 2), Qt::CopyAction, &text, Qt::LeftButton, {});
+        QApplication::sendEvent(&editor, &enter);
+        QDropEvent drop(QPointF(2, 2), Qt::CopyAction, &text, Qt::LeftButton, {});
+        QApplication::sendEvent(&editor, &drop);
+        EXPECT_EQ(editor.text(), isFile ? "Vox Mia" : "Flote");
+    }
+    editor.setText("another");
+    window.setFocus();
+    EXPECT_EQ(editor.text(), "Flote");
+    EXPECT_EQ(accepted.count(), 1);
 }
 
 TEST_F(NameEditorTest, AcceptsOrGivesUp) {

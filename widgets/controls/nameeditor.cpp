@@ -8,6 +8,7 @@
 #include <QFocusEvent>
 #include <QFontInfo>
 #include <QKeyEvent>
+#include <QMimeData>
 #include <QPainter>
 #include <QRegularExpressionValidator>
 #include <QStyle>
@@ -81,6 +82,14 @@ void CNameEditor::focusIn() {
 void CNameEditor::mousePressEvent(QMouseEvent* event) {
     QLineEdit::mousePressEvent(event);
     if (std::exchange(m_begins, false) && event->button() == Qt::LeftButton) selectAll();
+}
+
+// Text from another program is a new name, too; it would show without being stored. A file is none.
+void CNameEditor::dropEvent(QDropEvent* event) {
+    if (event->mimeData()->hasUrls()) return;
+    focusIn();
+    insert(event->mimeData()->text());
+    event->acceptProposedAction();
 }
 
 void CNameEditor::finishEditing() {
