@@ -147,7 +147,8 @@ bool readName(IMemAPI& api, const Line& line, QString name, std::vector<Paramete
 // Names may stand in any order, and not all of them need be there. A file that was cut ends within a row.
 QString readNames(IMemAPI& api, std::vector<Line> lines, const QStringList& rows,
                   std::vector<ParameterChange>& changes) {
-    static const QRegularExpression form("^ *(_\\d\\d) *([,;])(.*)"), separators("[,;]");
+    static const QRegularExpression form("^ *(_\\d\\d) *[,;](.*)"), separators("[,;]");
+    const QChar separator = rows.front().contains(u';') ? u';' : u','; // of further columns
     const bool hasMore = rows.front().count(separators) > 1;
     QStringList strange;
     for (qsizetype i = 1; i < rows.size(); ++i) {
@@ -155,9 +156,8 @@ QString readNames(IMemAPI& api, std::vector<Line> lines, const QStringList& rows
         if (QString(row).remove(u',').remove(u';').trimmed().isEmpty()) continue;
         const QRegularExpressionMatch match = form.match(row);
         const auto line = std::ranges::find(lines, match.captured(1).toLatin1(), &Line::code);
-        const bool isCut = i + 1 == rows.size() && match.captured(3).size() < kCharactersPerParameter;
-        const QString typed =
-            match.hasMatch() ? nameIn(match.captured(3), match.captured(2)[0], hasMore) : "";
+        const bool isCut = i + 1 == rows.size() && match.captured(2).size() < kCharactersPerParameter;
+        const QString typed = nameIn(match.captured(2), separator, hasMore);
         const QString name = storable(typed);
         const bool isForeign = name != typed && QString(name).remove(u'?').trimmed().isEmpty();
         if (line == lines.end() || isCut || isForeign || !readName(api, *line, name, changes))

@@ -231,12 +231,15 @@ TEST_F(PatchFiles, takeTheNamesOfASpreadsheet) {
                         "e\n");
     EXPECT_EQ(load(), "");
     EXPECT_EQ(namesFrom(0), "HH|Vox, Jo|Choeur|Strasse");
+    write("INNAME.CSV", "IN,NAME;MIC\n_01,Bass;DI\n");
+    EXPECT_EQ(load(), "");
+    EXPECT_EQ(namesFrom(0), "Bass|Vox, Jo|Choeur|Strasse");
     // One that is only opened and saved cuts the second name, and takes marks from the fourth.
     for (const int half : {0, 1}) desk.set(name.next(half), 1, int(packCharacters(u"A,B Left", half)));
     desk.set(name, 3, int(packCharacters(u"\"x\" ", 0)));
-    write("INNAME.CSV", "IN,NAME,\n_01,HH  ,\n_02,A,B \n_04,x ,\n");
+    write("INNAME.CSV", "IN,NAME,\n_01,Bass,\n_02,A,B \n_04,x ,\n");
     EXPECT_EQ(load(), "");
-    EXPECT_EQ(namesFrom(0), "HH|A,B Left|Choeur|\"x\" sse");
+    EXPECT_EQ(namesFrom(0), "Bass|A,B Left|Choeur|\"x\" sse");
     write("INNAME.CSV", "\"IN\",\"NAME\"\n" + QByteArray(500, 'x'));
     EXPECT_EQ(load(), "INNAME.CSV: the first line should be IN,NAME instead of \"\"IN\",\"NAME\"\". Nothing "
                       "was taken from this file.");
