@@ -77,6 +77,19 @@ struct House : Desk {
     }
 };
 
+// At the second of the console's numbers for stage boxes, whose usual port is 2. No box has no type.
+void mount(CMixerMemory& memory, int type, int port, int gain, bool phantom = false) {
+    constexpr int unit = 1;
+    for (const auto& [at, value] :
+         std::map<ParamAddress, int>{{{kSetupVESKAType, kVESKAType, unit}, type},
+                                     {{kSetupVESKA, kVESKAPort, unit}, port},
+                                     {{kSetupVESKA, kVESKAPortValidity, unit}, type != 0},
+                                     {{kVESKA, kVESKAGain5, unit}, gain},
+                                     {{kVESKA, kVESKAPhantom5, unit}, phantom}})
+        memory.SetValueOf(at.module, at.instance, at.parameter, value, Change::None);
+}
+constexpr wire::Address gainOfBox{kVESKA, kVESKAGain5, 1}, phantomOfBox{kVESKA, kVESKAPhantom5, 1};
+
 // Of the next house, which stands at scene 000 and has its own clock.
 void becomeAnother(CMixerMemory& console) {
     console.Reset(true);
@@ -133,15 +146,30 @@ TEST(AGuestsSession, SetsUpTheHouseIfAsked) {
 }
 
 // Somebody changes another value of a record, while those of the house in it are fetched. Or one of these,
-// when it was.
+// when it was, or while it is on its way back.
 TEST(AGuestsSession, TakesNoActBackThatFallsInTheTransfer) {
     constexpr wire::Address dim{kSetupMonitor, kMonitorDimLevel, 0}, clock{kSetupDIOParam, kDIOWcMaster, 0};
+    constexpr wire::Record mixer{'S', 0x201};
     enum Hand { Here, There };
-    for (const auto& [by, at] : {std::pair(Here, dim), std::pair(There, dim), std::pair(There, clock)}) {
+    const struct {
+        Hand by;
+        wire::Address at;
+        wire::Record record;
+        bool isSent;
+    } cases[] = {{Here, dim, monitor, false},
+                 {There, dim, monitor, false},
+                 {There, clock, monitor, false},
+                 {There, clock, mixer, true},
+                 {There, gainOfBox, wire::WholeMix, true}};
+    for (const auto& [by, at, record, isSent] : cases) {
         constexpr int wanted = 1;
         House house;
+        house.api->agreement().part({PartingReason::ChangedOffline});
+        house.console.meanwhile([&] { mount(house.store.memory(), 1, 2, 12); });
         house.port.overhear([&, done = false](const QByteArray& message) mutable {
-            if (wire::askedRecord(message) != monitor || std::exchange(done, true)) return;
+            const bool isIt =
+                isSent ? wire::isPacketOf(record, message) : wire::askedRecord(message) == record;
+            if (!isIt || std::exchange(done, true)) return;
             if (by == Here)
                 house.set(at.element, at.parameter, at.channel, wanted);
             else
@@ -150,7 +178,7 @@ TEST(AGuestsSession, TakesNoActBackThatFallsInTheTransfer) {
         EXPECT_EQ(house.synchronise(true), S_OK);
         house.port.overhear({});
         EXPECT_EQ(house.difference(), "");
-        EXPECT_EQ(house.console.value(at), wanted) << by << moduleName(at.element);
+        EXPECT_EQ(house.console.value(at), wanted) << by << moduleName(at.element) << isSent;
         EXPECT_EQ(house.api->agreement().notice(), "");
     }
 }
@@ -170,20 +198,11 @@ TEST(AGuestsSession, KnowsNothingOfOtherStageBoxes) {
                  {"met elsewhere", Stepless, 3, Stepless, false},
                  {"not plugged in yet", Stepless, 2, None, true}};
     constexpr int unit = 1, port = 2, input = 5, fifth = 57 + 8 * (port - 1) + 4;
-    constexpr wire::Address gain{kVESKA, kVESKAGain5, unit}, phantom{kVESKA, kVESKAPhantom5, unit};
+    constexpr wire::Address gain = gainOfBox, phantom = phantomOfBox;
     constexpr int theirGain = 12, ourGain = 40;
     for (const auto& [what, typeHere, portHere, typeThere, isKnown] : cases) {
         SCOPED_TRACE(what);
         House house;
-        const auto mount = [](CMixerMemory& memory, Box type, int port, int gain, bool phantom) {
-            for (const auto& [at, value] :
-                 std::map<ParamAddress, int>{{{kSetupVESKAType, kVESKAType, unit}, type},
-                                             {{kSetupVESKA, kVESKAPort, unit}, port},
-                                             {{kSetupVESKA, kVESKAPortValidity, unit}, type != None},
-                                             {{kVESKA, kVESKAGain5, unit}, gain},
-                                             {{kVESKA, kVESKAPhantom5, unit}, phantom}})
-                memory.SetValueOf(at.module, at.instance, at.parameter, value, Change::None);
-        };
         house.api->agreement().part({PartingReason::ChangedOffline});
         {
             const MemLocker lock(*house.api);
@@ -218,6 +237,39 @@ TEST(AGuestsSession, KnowsNothingOfOtherStageBoxes) {
     }
 }
 
+// A first attempt that came to nothing has told which ones are there, but not their gains. He had ticked
+// House Settings, or has chosen the wrong way.
+TEST(AGuestsSession, HasMetNoStageBoxesInAnUnfinishedTransfer) {
+    enum First { Refused, BrokenOff, FetchStopped };
+    for (const First first : {Refused, BrokenOff, FetchStopped}) {
+        SCOPED_TRACE(first);
+        constexpr int gain = 12;
+        House house;
+        house.api->agreement().part({PartingReason::ChangedOffline});
+        house.console.meanwhile([&] { mount(house.store.memory(), 1, 2, gain); });
+        if (first == Refused) {
+            house.console.setValue({kUK_Password_Admin, kPassword1, 0}, 0x4142);
+            EXPECT_EQ(house.synchronise(true, IMemAPIxtnd::WithHouse), kPasswordsDiffer);
+            house.console.setValue({kUK_Password_Admin, kPassword1, 0}, 0);
+        } else if (first == BrokenOff) {
+            house.breakOff(IMemAPIxtnd::WithHouse);
+        } else {
+            Result stop = S_OK;
+            house.port.overhear([&](const QByteArray& message) {
+                if (wire::askedRecord(message) != monitor) return;
+                house.toConsole.cut(std::chrono::hours(1));
+                postToGui(&house.api->document(), [&stop] { stop = E_ABORT; });
+            });
+            EXPECT_NE(house.api->MAPI_totalRecall(nullptr, false, 0, nullptr, &stop), S_OK);
+            house.port.overhear({});
+            house.toConsole.cut({});
+        }
+        EXPECT_EQ(house.synchronise(true), S_OK);
+        EXPECT_EQ(house.console.value(gainOfBox), gain);
+        EXPECT_EQ(house.difference(), "");
+    }
+}
+
 // What stays at the console is shown here before the two are compared.
 TEST(AGuestsSession, ShowsWhatStaysAtOnce) {
     struct Window : TObserverProxy {
@@ -239,4 +291,19 @@ TEST(AGuestsSession, ShowsWhatStaysAtOnce) {
     EXPECT_EQ(house.value(port.module, port.parameter, port.instance), 4);
     EXPECT_TRUE(eventually([&] { return window.isTold; }));
     house.api->MAPI_unregisterObserver(nullptr, key);
+}
+
+// Which ones are on comes ahead of their gains, and his strips show these at once.
+TEST(AGuestsSession, FetchesTheGainsOfStageBoxes) {
+    constexpr int port = 3, input = 5, fifth = 57 + 8 * (port - 1) + 4;
+    House house;
+    house.api->agreement().part({PartingReason::ChangedOffline});
+    house.console.meanwhile([&] {
+        mount(house.store.memory(), 1, port, 12, true);
+        house.store.memory().SetValueOf(kPatchInInput, input, kPatchIn, fifth, Change::None);
+    });
+    EXPECT_EQ(house.synchronise(false), S_OK);
+    EXPECT_EQ(house.value(kBackupInputHA, kHAGain, input), 12);
+    EXPECT_EQ(house.value(kBackupInputHA, kHAPhantom, input), 1);
+    EXPECT_EQ(house.difference(), "");
 }

@@ -34,11 +34,21 @@ bool isIn(const TBulkBlockInfo& row, const ParamAddress& address) {
     return record && record->first == row.kind;
 }
 
+constexpr ParamAddress kStageBox{kSetupVESKAType, kVESKAType, 0};
+
+// The console finds its stage boxes by itself.
+bool isOfPluggedBoxes(const ParamAddress& each) {
+    return each.module == kSetupVESKAType ||
+           (each.module == kSetupVESKA && each.parameter == kVESKAPortValidity);
+}
+
 // All that belongs to the house. Whoever sends that as well sends no test tones, which would sound.
 std::vector<ParamAddress> whatStaysAt(const TTotalRecallTask::Order& order) {
     std::vector<ParamAddress> all = order.upload ? SyncLists::ofTheHouse : std::vector<ParamAddress>();
     if (order.withHouse)
-        std::erase_if(all, [](const auto& each) { return !isTestTone(each.module, each.parameter); });
+        std::erase_if(all, [](const auto& each) {
+            return !isTestTone(each.module, each.parameter) && !isOfPluggedBoxes(each);
+        });
     return all;
 }
 
@@ -211,7 +221,7 @@ Result TTotalRecallTask::askFor(const QString& text, std::span<const ParamAddres
         if (!good() || answer != S_OK) break;
         const QString full = textOf(text, address);
         progress.step(full);
-        if (std::ranges::count(staying, address)) continue; // comes with its record
+        if (isOfPluggedBoxes(address)) continue; // comes with its record
         const bool mayLack = !std::ranges::count(SyncLists::identity, address);
         answer = records.attempt([&](const QString& retry) {
             if (!retry.isEmpty()) progress.setText(full + retry);
@@ -315,7 +325,7 @@ void TTotalRecallTask::leaveStageBoxes(const CCollectionBase& owner, std::span<c
         const int known = rawValue(api.image(), type);
         if (*plugged != known) stayed.push_back({paramAddress(kVESKA, kVESKAType, unit), *plugged});
         const bool isKnown = known && rawValue(api.image(), port) == owner.GetRecordField(port, theirs);
-        if (isKnown || !*plugged) continue;
+        if (isKnown || !*plugged || order.withHouse) continue;
         for (int p = kVESKAType + 1; p < api.image()[kVESKA].parameters(); ++p)
             staying.push_back(paramAddress(kVESKA, p, unit));
     }
@@ -325,7 +335,7 @@ Result TTotalRecallTask::seeWhatStays(int kind, std::span<const std::byte> recor
     const CCollectionBase& owner = *collectionOf(api.image(), kind);
     std::vector<std::byte> theirs(std::size_t(owner.GetRecordSize()));
     if (const Result imported = owner.ImportRecord(record, theirs); imported != S_OK) return imported;
-    if (!order.withHouse) leaveStageBoxes(owner, theirs);
+    leaveStageBoxes(owner, theirs);
     for (const ParamAddress& each : staying)
         if (const auto value = owner.GetRecordField(each, theirs)) stayed.push_back({each, *value});
     return S_OK;
@@ -341,7 +351,7 @@ Result TTotalRecallTask::sendLive(const TBulkBlockInfo& row, int number, int ind
     {
         const ApiLocker lock(api.mutex());
         const CCollectionBase& owner = *collectionOf(api.image(), row.kind);
-        forgetOvertaken();
+        takeOvertaken();
         data = readRecord(row.kind, index);
         bool isOther = false;
         for (const auto& [at, value] : stayed) isOther |= owner.SetRecordField(at, value, data) == Mem::Done;
@@ -349,18 +359,29 @@ Result TTotalRecallTask::sendLive(const TBulkBlockInfo& row, int number, int ind
     }
     progress.step(blockText("Sending Current", row, index, index - row.indexBase, row.count),
                   shareOf(row, index));
-    return data.empty() ? E_FAIL : records.send(row, number, index, data);
+    if (data.empty()) return E_FAIL;
+    if (const Result sent = records.send(row, number, index, data); sent != S_OK) return sent;
+    // What somebody there has turned until now was what it is to stay, and the record has just set it back.
+    for (const ParamValue& each : takeOvertaken())
+        if (const Result sent = sendParameter(each.at); sent != S_OK) return sent;
+    return S_OK;
 }
 
-void TTotalRecallTask::forgetOvertaken() {
+// Out of what has stayed there, what has changed since: the memory has heard of it.
+std::vector<ParamValue> TTotalRecallTask::takeOvertaken() {
+    const ApiLocker lock(api.mutex());
     api.agreement().gather();
-    std::erase_if(stayed, [&](const auto& each) { return api.agreement().isOvertaken(each.at, began); });
+    const auto isOld = [&](const ParamValue& each) { return api.agreement().isOvertaken(each.at, began); };
+    const auto old = std::ranges::stable_partition(stayed, std::not_fn(isOld));
+    std::vector<ParamValue> taken(old.begin(), old.end());
+    stayed.erase(old.begin(), old.end());
+    return taken;
 }
 
 // Not before the mix is there. If the transfer breaks off until then, the next one begins in the same way.
 void TTotalRecallTask::takeOverWhatStayed() {
     const ApiLocker lock(api.mutex());
-    forgetOvertaken();
+    takeOvertaken();
     for (const auto& [at, value] : stayed)
         if (ownerOf(at) == Owner::Both && value != rawValue(api.image(), at)) api.document().markChanged();
     const Agreement::Acting taken(api.agreement(), Agreement::Hand::Taken);
@@ -388,9 +409,10 @@ void TTotalRecallTask::transferLiveBlocks(bool onlyOvertaken) {
             } else {
                 progress.step(blockText("Receiving Current", row, index),
                               onlyOvertaken ? 0 : shareOf(row, index));
-                const bool isAhead = !order.selection && !onlyOvertaken && isIn(row, kSounding);
+                const bool isAhead =
+                    !order.selection && !onlyOvertaken && (isIn(row, kStageBox) || isIn(row, kSounding));
                 const Result received =
-                    isAhead ? receiveCurrentEntries(row, number, index) : receiveBlock(row, number, index);
+                    isAhead ? receiveAhead(row, number, index) : receiveBlock(row, number, index);
                 if (received == S_OK || stopped()) continue;
                 // A block that can't be used doesn't keep the others from coming.
                 (received == kTimedOut ? result : blockError) = received;
@@ -402,35 +424,41 @@ void TTotalRecallTask::transferLiveBlocks(bool onlyOvertaken) {
 Result TTotalRecallTask::receiveBlock(const TBulkBlockInfo& row, int number, int index) {
     const unsigned before = api.agreement().newestTouch();
     return records.receive(row, number, [&](std::span<const std::byte> record) {
+        const bool isMix = RecordNumber{row.kind, index} == kMix;
+        if (isMix) keepAhead(kStageBox);
         const Result result = keep({row.kind, index}, record, before);
-        if (result == S_OK && RecordNumber{row.kind, index} == kMix) keepCurrentEntries();
-        return result;
+        if (result != S_OK || !isMix || !keepAhead(kSounding)) return result;
+        for (const auto& [at, value] : title)
+            api.MAPI_setValueAndNotify(short(at.module), short(at.parameter), short(at.instance), value,
+                                       Change::FromConsole);
+        return S_OK;
     });
 }
 
-Result TTotalRecallTask::receiveCurrentEntries(const TBulkBlockInfo& row, int number, int index) {
-    current = {.where = {row.kind, index}, .before = api.agreement().newestTouch()};
+Result TTotalRecallTask::receiveAhead(const TBulkBlockInfo& row, int number, int index) {
+    const unsigned before = api.agreement().newestTouch();
     const Result received = records.receive(row, number, [&](std::span<const std::byte> record) {
-        current.numbers.assign(record.begin(), record.end());
-        return S_OK;
+        std::vector<std::byte> data(record.begin(), record.end());
+        const Result valid = collectionOf(api.image(), row.kind)->ValidateRecord(data);
+        if (valid == S_OK) ahead[{row.kind, index}] = {std::move(data), before};
+        return valid;
     });
+    if (!isIn(row, kSounding)) return received;
     for (int part = kTitle1; part <= kTitle4; ++part) {
         const ParamAddress at = paramAddress(kBackupLibraryTitle, part, kSceneLibrary);
         const auto theirs = api.agreement().comparer().ask(at, api.times.question, stopSource.get_token());
-        if (!theirs) return current.title.clear(), received; // half a title is none; it comes in the end
-        current.title.push_back({at, *theirs});
+        if (!theirs) return title.clear(), received; // half a title is none; it comes in the end
+        title.push_back({at, *theirs});
     }
     return received;
 }
 
-// Under the API lock. Unless the console's user has recalled another scene since, which is known already.
-void TTotalRecallTask::keepCurrentEntries() {
-    if (current.numbers.empty() || isOvertaken(current.where)) return;
-    keep(current.where, current.numbers, current.before);
-    for (const auto& [at, value] : current.title)
-        api.MAPI_setValueAndNotify(short(at.module), short(at.parameter), short(at.instance), value,
-                                   Change::FromConsole);
-    current = {};
+// Under the API lock. Not if the console's user has changed something in it since, such as by a recall: that
+// is known already.
+bool TTotalRecallTask::keepAhead(const ParamAddress& part) {
+    const auto held = ahead.extract(std::get<RecordNumber>(*partWith(part)));
+    if (held.empty() || isOvertaken(held.key())) return false;
+    return keep(held.key(), held.mapped().record, held.mapped().before) == S_OK;
 }
 
 // Under the API lock.

@@ -6,6 +6,7 @@
 #include "console/SourceFiles/memorytypes.h"
 #include "memapi/syncselection.h"
 
+#include <map>
 #include <thread>
 
 class CorvanIMemAPI;
@@ -73,13 +74,13 @@ private:
     bool holdsWhatStays(const TBulkBlockInfo& row) const;
     void leaveStageBoxes(const CCollectionBase& owner, std::span<const std::byte> theirs);
     Result seeWhatStays(int kind, std::span<const std::byte> record);
-    void forgetOvertaken();
+    std::vector<ParamValue> takeOvertaken();
     Result sendLive(const TBulkBlockInfo& row, int number, int index);
     Result sendParameter(const ParamAddress& address);
     Result requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout);
     Result receiveBlock(const TBulkBlockInfo& row, int number, int index);
-    Result receiveCurrentEntries(const TBulkBlockInfo& row, int number, int index);
-    void keepCurrentEntries();
+    Result receiveAhead(const TBulkBlockInfo& row, int number, int index);
+    bool keepAhead(const ParamAddress& part); // the record that holds it
     Result keep(const RecordNumber& where, std::span<const std::byte> record, unsigned before);
     std::vector<std::byte> readRecord(int kind, int index) const;
     void leaveOut(const RecordNumber& entry, bool used);
@@ -98,14 +99,15 @@ private:
     unsigned began = 0;                // after so many touches
     SyncProgress progress;
     bool plainAnswers = false;
-    // What the console's mix goes under: the numbers of its current entries, and the title of the scene. They
-    // come before it, and somebody may stop the transfer between them.
-    struct {
-        RecordNumber where;
-        std::vector<std::byte> numbers;
-        unsigned before = 0; // the newest touch
-        std::vector<ParamValue> title;
-    } current;
+    // What says nothing without the console's mix, but comes before it, as somebody may stop the transfer
+    // between them: which stage boxes its gains are for, the numbers of its current entries, and the title of
+    // the scene.
+    struct Ahead {
+        std::vector<std::byte> record;
+        unsigned before; // the newest touch
+    };
+    std::map<RecordNumber, Ahead> ahead;
+    std::vector<ParamValue> title;
     std::atomic<Result> result = S_OK;
     std::atomic<Result> blockError = S_OK;
     std::atomic<bool> ended = false;
