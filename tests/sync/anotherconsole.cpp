@@ -284,27 +284,47 @@ TEST(AnotherConsole, TheSceneThatSoundsDoesNotTellWhoIsThere) {
 }
 
 // All bands of a festival begin with its first scene. While the cable was out, another has sent its show, or
-// the console's user has stored a sound check.
+// the console's user has stored a sound check. Who gives a scene no title leaves it that of the first.
 TEST(AnotherConsole, AShowThatHasBegunWithTheSameSceneIsAnother) {
-    for (const bool another : {true, false}) {
-        SCOPED_TRACE(another);
+    enum Meanwhile { AnotherShow, NewCheck, MoreOfTheSame, OnlyACopy };
+    const struct {
+        const char *here, *there;
+        Meanwhile meanwhile;
+        bool isAnother;
+    } cases[] = {{"Band A", "Band B", AnotherShow, true},
+                 {"Band A", "Band A", NewCheck, false},
+                 {"", "", AnotherShow, true},
+                 {"", "", MoreOfTheSame, false},
+                 {"Band A", "", OnlyACopy, true}};
+    for (const auto& [here, there, meanwhile, isAnother] : cases) {
+        SCOPED_TRACE(testing::Message() << here << '/' << there << ' ' << meanwhile);
         Evening desk;
-        const auto store = [&](int gain, int level, const char* title) {
-            Evening::tune(desk.store.memory(), gain);
-            Evening::fill(desk.store.memory(), {{2, level}});
-            desk.store.memory().library(0)->SetEntryTitle(2, title, Change::None);
+        CMixerMemory& console = desk.store.memory();
+        CLibraryBase& scenes = *console.library(0);
+        const auto store = [&](int level, const char* title) {
+            Evening::fill(console, {{2, level}});
+            scenes.SetEntryTitle(2, title, Change::None);
         };
         desk.fillThere({{1, 100}});
-        desk.console.meanwhile([&] { store(20, 200, "Band A"); });
+        desk.tuneThere(20);
+        desk.console.meanwhile([&] { store(200, here); });
         desk.share({});
         desk.act([&](CLibraryBase&) {
             desk.api->switchOnline(0, Online::Answers);
-            desk.console.meanwhile([&] { store(51, 999, another ? "Band B" : "Band A"); });
+            desk.console.meanwhile([&] {
+                const bool isSame = meanwhile == MoreOfTheSame;
+                for (int channel = 0; channel < 56; ++channel)
+                    for (const short each : {kEQ1G, kEQ2G, kEQ3G})
+                        console.SetValueOf(kInputEQ, channel, isSame ? each + kEQ1F - kEQ1G : each, 51,
+                                           Change::None);
+                if (meanwhile != OnlyACopy) return store(999, there);
+                scenes.LoadEntry(2, MemoryRecords(console).read(0, 1), Change::None, true);
+            });
         });
         desk.api->document().consoleResponded();
         desk.quiet();
-        EXPECT_EQ(desk.is(Online::Apart), another) << desk.line();
-        EXPECT_EQ(desk.level(), another ? 200 : 999);
+        EXPECT_EQ(desk.is(Online::Apart), isAnother) << desk.line();
+        EXPECT_EQ(desk.level(), isAnother ? 200 : 999);
     }
 }
 

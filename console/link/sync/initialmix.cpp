@@ -78,9 +78,11 @@ bool keepsWork(std::span<const std::byte> theirs, std::span<const std::byte> our
     return kept >= gone;
 }
 
-bool keepsMost(std::span<const std::byte> theirs, std::span<const std::byte> ours) {
+bool keepsMost(std::span<const std::byte> theirs, std::span<const std::byte> ours,
+               std::span<const std::byte> begunWith) {
     const Settings there = settingsIn(kMix, theirs), here = settingsIn(kMix, ours);
-    const auto& mixes = initialRecords().at(kMix);
+    std::vector<Settings> mixes = initialRecords().at(kMix);
+    if (!begunWith.empty()) mixes.push_back(settingsIn(kMix, begunWith));
     int more = 0;
     for (std::size_t i = 0; i < here.size(); ++i)
         if (std::ranges::none_of(mixes, [&](const Settings& mix) { return mix[i] == here[i]; }))

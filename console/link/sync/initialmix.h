@@ -18,6 +18,7 @@ bool keepsWork(std::span<const std::byte> theirs, std::span<const std::byte> our
                const IsTouched& isTouched);
 // Whether the console's scene keeps most of what was made of an initial mix in ours. Otherwise it is another
 // one.
-bool keepsMost(std::span<const std::byte> theirs, std::span<const std::byte> ours);
+bool keepsMost(std::span<const std::byte> theirs, std::span<const std::byte> ours,
+               std::span<const std::byte> begunWith = {});
 // Works out the initial mixes, once. That takes longer than anybody may hold the API lock.
 void prepareInitialMixes();

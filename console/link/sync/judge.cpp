@@ -508,10 +508,11 @@ void Judge::meetStranger() {
     ledger.askOnlyFor(kMix, Clock::now());
 }
 
-// Others may have begun with the first scene, too. If only that fits, the one that sounds here has to be
-// there as well, be it by its title: a sound check may have replaced the rest.
-void Judge::meetScene(const RecordNumber& scene) {
-    if (scene.second == firstScene() && agreement.consoleThere() != Console::Alike) {
+// Others may have begun with the first scene, too, and have left it at any number. If only that fits, the one
+// that sounds here has to be there as well.
+void Judge::meetScene(const RecordNumber& scene, std::span<const std::byte> theirs) {
+    const bool isFirst = scene.second == firstScene() || isFirstScene(theirs);
+    if (isFirst && agreement.consoleThere() != Console::Alike) {
         agreement.happened(MixNews::FirstSceneFits);
         if (const auto another = sceneOfBoth()) return ledger.askOnlyFor(*another, Clock::now());
     }
@@ -526,15 +527,20 @@ int Judge::firstScene() const {
     return range.first;
 }
 
+bool Judge::isFirstScene(std::span<const std::byte> entry) const {
+    return MemoryRecords(api.image()).holds(kSceneLibrary, firstScene(), entry);
+}
+
 // Rather one that nobody is known to have touched on either side, and not the one that sounds: that is stored
 // most often, perhaps unheard. One that is still to come would differ, and be taken from whichever console is
 // there.
 std::optional<RecordNumber> Judge::sceneOfBoth() const {
     const CLibraryBase& scenes = *api.image().library(kSceneLibrary);
-    const int last = userEntriesOf(kSceneLibrary).last;
-    const int first = firstScene() + (agreement.consoleThere() == Console::Alike);
+    const EntryRange range = userEntriesOf(kSceneLibrary);
+    const bool isAlike = agreement.consoleThere() == Console::Alike;
     std::optional<RecordNumber> sounding, touched;
-    for (int number = last; number >= first; --number) {
+    for (int number = range.last; number >= range.first; --number) {
+        if (isAlike && (number != agreement.valueHere(kSounding) || number == firstScene())) continue;
         const RecordNumber scene{kSceneLibrary, number};
         if (!scenes.IsEntryUsed(number) || ledger.isNamed(scene)) continue;
         if (ledger.isTouched(scene)) {
@@ -560,14 +566,27 @@ bool Judge::isHeldHere(int kind, std::span<const std::byte> entry) const {
 
 // By the console's user, who has moved no others along with it. Where several have its title, nobody knows.
 bool Judge::isCorrected(const RecordNumber& scene, std::span<const std::byte> theirs) const {
+    const auto ours = MemoryRecords(api.image()).read(scene.first, scene.second);
+    return haveSameTitle(ours, theirs) && keepsMost(theirs, ours) && hasOwnTitle(scene);
+}
+
+// Of two that have begun with the same first scene. A sound check may have replaced all of it but its title.
+// But whoever stores without a word gives it the title of the scene before, as others do.
+bool Judge::isSameWork(const RecordNumber& scene, std::span<const std::byte> theirs) const {
+    const MemoryRecords records(api.image());
+    const auto ours = records.read(scene.first, scene.second);
+    return haveSameTitle(ours, theirs) &&
+           (hasOwnTitle(scene) || keepsMost(theirs, ours, records.read(scene.first, firstScene())));
+}
+
+bool Judge::hasOwnTitle(const RecordNumber& scene) const {
     const MemoryRecords records(api.image());
     const auto ours = records.read(scene.first, scene.second);
     const EntryRange all = userEntriesOf(scene.first);
     const auto isNamesake = [&](int number) {
         return number != scene.second && haveSameTitle(records.read(scene.first, number), ours);
     };
-    return hasTitle(ours) && haveSameTitle(ours, theirs) && keepsMost(theirs, ours) &&
-           std::ranges::none_of(std::views::iota(all.first, all.last + 1), isNamesake);
+    return hasTitle(ours) && std::ranges::none_of(std::views::iota(all.first, all.last + 1), isNamesake);
 }
 
 void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked) {
@@ -581,11 +600,11 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
     }
     agreement.see(entry, theirs);
     if (ledger.isAskedAlone(entry)) {
-        const bool isOurs =
-            isHeldHere(kind, theirs) || isCorrected(entry, theirs) ||
-            (agreement.consoleThere() == Console::Alike && haveSameTitle(records.read(kind, number), theirs));
+        const bool isAlike = agreement.consoleThere() == Console::Alike;
+        const bool isOurs = (isHeldHere(kind, theirs) && !(isAlike && isFirstScene(theirs))) ||
+                            (isAlike ? isSameWork(entry, theirs) : isCorrected(entry, theirs));
         if (!isOurs) return missScene(entry, theirs); // and judge this later, if at all
-        meetScene(entry);
+        meetScene(entry, theirs);
     }
     if (!records.holds(kind, number, theirs)) {
         // An entry that the console has made by an act of this user is taken back along with that, and so is

@@ -87,8 +87,9 @@ private:
     // ---- Whether it is the same console
 
     void askForScene();
-    void meetScene(const RecordNumber& scene);
+    void meetScene(const RecordNumber& scene, std::span<const std::byte> theirs);
     int firstScene() const;
+    bool isFirstScene(std::span<const std::byte> entry) const;
     std::optional<RecordNumber> sceneOfBoth() const;
     void missScene(const RecordNumber& scene, std::span<const std::byte> theirs);
     void meetStranger();
@@ -97,6 +98,8 @@ private:
 
     bool isHeldHere(int kind, std::span<const std::byte> entry) const;
     bool isCorrected(const RecordNumber& scene, std::span<const std::byte> theirs) const;
+    bool isSameWork(const RecordNumber& scene, std::span<const std::byte> theirs) const;
+    bool hasOwnTitle(const RecordNumber& scene) const;
     void judgeEntry(const RecordNumber& entry, std::span<const std::byte> theirs, unsigned asked);
     EntryDifference differenceOf(const RecordNumber& entry, std::span<const std::byte> theirs) const;
     bool mayFollow(const ParamAddress& at, const ParamAddress& cause) const;
