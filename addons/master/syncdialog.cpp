@@ -408,7 +408,7 @@ QString AskUser2Sync::consequence() const {
                            : "the console's set-up");
     if (sends)
         told << QString("House settings %1: clock, digital slots, cascade, output levels, talkback, pan law, "
-                        "ports of stage boxes, the guest's rights.")
+                        "ports of stage boxes, gains and 48V of new ones, the guest's rights.")
                     .arg(house->isChecked() ? "replaced" : "stay");
     if (sends && !house->isChecked() && why && why->mixIsLost)
         told << "If the console has lost these as well, tick House Settings.";

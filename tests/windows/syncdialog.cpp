@@ -314,7 +314,8 @@ TEST_F(SyncDialog, NamesWhatItReplacesAndTakesNoGoodMixByReturn) {
         {presets, false, true,
          "Replaced there: mix, patches, 48V, recall safe, mute safe, output delays and polarity, monitor, "
          "all MIDI settings, user-defined keys, preferences.\nHouse settings stay: clock, digital slots, "
-         "cascade, output levels, talkback, pan law, ports of stage boxes, the guest's rights.\n"
+         "cascade, output levels, talkback, pan law, ports of stage boxes, gains and 48V of new ones, the "
+         "guest's rights.\n"
          "Scenes and presets stay.\nNothing takes that back."},
     };
     for (const auto& c : cases) {
