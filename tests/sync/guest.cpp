@@ -33,11 +33,6 @@ struct House : Desk {
             }
         });
     }
-    void setPassword(int letters) {
-        console.setValue({kUK_Password_Admin, kPassword1, 0}, letters);
-        preferences.PQ_set(preference::Password1, letters);
-        preferences.PQ_set(preference::Password2, 0);
-    }
     // He mixes here. Then nothing gets to the console any more, and perhaps he turns something all the same.
     void mixUntilABreak(bool isTurned) {
         furnish();
@@ -90,12 +85,6 @@ void mount(CMixerMemory& memory, int type, int port, int gain, bool phantom = fa
 }
 constexpr wire::Address gainOfBox{kVESKA, kVESKAGain5, 1}, phantomOfBox{kVESKA, kVESKAPhantom5, 1};
 
-// Of the next house, which stands at scene 000 and has its own clock.
-void becomeAnother(CMixerMemory& console) {
-    console.Reset(true);
-    console.SetValueOf(kSetupDIOParam, 0, kDIOWcMaster, 9, Change::None);
-}
-
 } // namespace
 
 TEST(AGuestsSession, LeavesTheHouseAsItIs) {
@@ -110,14 +99,19 @@ TEST(AGuestsSession, LeavesTheHouseAsItIs) {
     EXPECT_EQ(house.difference(), "");
 }
 
-// His laptop has slept since the last house. This one's console stands at scene 000, as after a power cut.
-// The first attempt breaks off once some of its settings have come.
+// His laptop has stayed awake since the last house. This one's console stands at scene 000, perhaps with all
+// else as it was made, too: like one after a power cut. The first attempt breaks off once some of its
+// settings have come.
 TEST(AGuestsSession, LeavesTheNextHouseAsItIs) {
-    for (const bool isTurned : {false, true}) {
-        SCOPED_TRACE(isTurned);
+    for (const auto& [isTurned, hasClock] :
+         {std::pair(false, false), std::pair(false, true), std::pair(true, false)}) {
+        SCOPED_TRACE(testing::Message() << isTurned << hasClock);
         House house;
         house.mixUntilABreak(isTurned);
-        const House::Settings before = house.answerAgain(becomeAnother);
+        const House::Settings before = house.answerAgain([hasClock](CMixerMemory& console) {
+            console.Reset(true);
+            if (hasClock) console.SetValueOf(kSetupDIOParam, 0, kDIOWcMaster, 9, Change::None);
+        });
         house.breakOff();
         EXPECT_EQ(house.synchronise(true), S_OK);
         EXPECT_EQ(house.changedSince(before), "");
@@ -126,13 +120,15 @@ TEST(AGuestsSession, LeavesTheNextHouseAsItIs) {
 }
 
 // After a power cut, or when he gives a house its console back, its settings go there if he asks for it, but
-// for test tones, which would sound. The first attempt breaks off.
+// for test tones, which would sound. The technician has set the clock since, and the first attempt breaks
+// off.
 TEST(AGuestsSession, SetsUpTheHouseIfAsked) {
     House house;
     house.mixUntilABreak(true);
     const House::Settings before = house.settings();
     house.answerAgain([&](CMixerMemory& console) {
         console.Reset(true);
+        console.SetValueOf(kSetupDIOParam, 0, kDIOWcMaster, 9, Change::None);
         for (const auto& [at, value] : before) // it finds its stage boxes by itself
             if (at.module == kSetupVESKAType ||
                 (at.module == kSetupVESKA && at.parameter == kVESKAPortValidity))
