@@ -16,8 +16,8 @@ bool isInitial(const ParamValue& value);
 using IsTouched = std::function<bool(const ParamAddress&)>;
 bool keepsWork(std::span<const std::byte> theirs, std::span<const std::byte> ours,
                const IsTouched& isTouched);
-// Whether the console's scene keeps most of what was made of an initial mix in ours. Otherwise it is another
-// one.
+// Whether the console's scene keeps most of what was made of an initial mix in ours, or of the scene that it
+// was begun with. Otherwise it is another one.
 bool keepsMost(std::span<const std::byte> theirs, std::span<const std::byte> ours,
                std::span<const std::byte> begunWith = {});
 // Works out the initial mixes, once. That takes longer than anybody may hold the API lock.
