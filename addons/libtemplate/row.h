@@ -57,6 +57,10 @@ public:
     bool isRecallable() const override {
         return isValid() || (m_side.kind.number == kSceneLibrary && isOnlyThere());
     }
+    bool holdsFaders() const override {
+        const LibraryNumber kind = m_side.kind.number;
+        return kind == kSceneLibrary || kind == kInputChannelLibrary || kind == kOutputChannelLibrary;
+    }
     int undoneEntries() const override { return value("lib_undo_entries").toInt(); }
     QString undoText() const override { return value("lib_undo_text").toString(); }
 

@@ -142,6 +142,7 @@ bool StrayInput::dropsPress(QWindow& window, const QMouseEvent& mouse) {
     press = {here, now, QApplication::doubleClickInterval(), at};
     // Somebody who has pressed something has seen what the wheel turns and where the keys go.
     notch = key = {};
+    letter = {};
     hasTabbed = false;
     if (!onlyBringsForward(*widget, at)) return false;
     press.aim = {};
@@ -213,6 +214,7 @@ bool StrayInput::dropsKey(const QWidget& receiver, const QKeyEvent& pressed) {
     const int code = pressed.key();
     if (!here || QApplication::activePopupWidget() || leadsElsewhere(pressed, *here)) {
         key.pause = 0;
+        letter = {};
         return false;
     }
     if (code == Qt::Key_Tab || code == Qt::Key_Backtab)
@@ -221,17 +223,23 @@ bool StrayInput::dropsKey(const QWidget& receiver, const QKeyEvent& pressed) {
     const qint64 now = pressed.timestamp();
     const Aim aim = aimAt(*here);
     const bool isDropped =
-        !takesText(*here) && (!aim.widget || !isInView(*here) || (key.goesOn(now) && key.aim != aim));
+        !takesText(*here) && (!aim.widget || !isInView(*here) || (key.goesOn(now) && key.aim != aim) ||
+                              (code == Qt::Key_Space && now < letter.isTextUntil));
     const bool ends = code == Qt::Key_Return || code == Qt::Key_Enter;
     if (!isDropped) key = {aim, now, ends ? 0 : rest, {}}; // what Return opens may be answered at once
     if (key.aim.widget) key.time = now;                    // also of a key that is held
     const QString text = pressed.text().trimmed();
     const bool isLetter = !text.isEmpty() && text.front().isPrint();
     const bool isUntaken = isLetter && receiver.isWindow(); // by any field
-    if (isUntaken || (isLetter && isDropped))               // which a question shows at once
+    if (isUntaken || (isLetter && isDropped)) {             // which a question shows at once
+        if (letter.code && letter.code != code) letter.isTextUntil = letter.time + betweenWords;
+        letter.code = code;
+        letter.time = now;
         key = {{}, now, qobject_cast<QDialog*>(here->window()) ? rest : betweenWords, {}};
+    }
     if (qobject_cast<CNameEditor*>(here)) name = here;
-    const bool isUnread = pressed.isAutoRepeat() || !cameForward.hasExpired(reading);
+    const bool isUnread =
+        pressed.isAutoRepeat() || !cameForward.hasExpired(reading) || now < letter.isTextUntil;
     return isDropped || (isUntaken && isUnread) ||
            (leaps(code) && hasValue(here) && !here->underMouse() && !hasTabbed);
 }
@@ -241,6 +249,7 @@ bool StrayInput::dropsKey(const QWidget& receiver, const QKeyEvent& pressed) {
 bool StrayInput::returnsToNames(const QWidget& here, bool backwards) {
     hasTabbed = true;
     const Input last = std::exchange(key, {});
+    letter = {};
     const bool hasTyped = last.aim.widget || last.pause;
     if (!hasTyped || &here == name || !here.isAncestorOf(name) || !name->isVisible()) return false;
     name->setFocus(Qt::BacktabFocusReason);

@@ -24,7 +24,8 @@ class QWindow;
 // Nor does anybody mean what he can't have seen. So these are dropped, too:
 //   - whatever is for a control that has just come to show another channel
 //   - any key for what was scrolled out of view
-//   - a letter that would answer a question, if that has just come or the key is held
+//   - a letter that would answer a question, if that has just come, the key is held, or another letter was
+//     typed shortly before: these are a text
 //   - Home, End and the page keys for a value that is neither under the mouse nor reached by Tab
 //   - a press on a send's level, which would jump there, if it brings the window forward. If it turns out to
 //     pull, the level goes on from where it is.
@@ -50,6 +51,11 @@ private:
 
         bool goesOn(qint64 now) const { return now - time < pause; }
     };
+    // The last letter that no field took, and until when all that follows is the rest of a text.
+    struct Letter {
+        int code = 0;
+        qint64 time = 0, isTextUntil = 0;
+    };
     static Aim aimAt(const QWidget& widget);
 
     // Each remembers the input, and returns whether it is dropped.
@@ -63,6 +69,7 @@ private:
     bool returnsToNames(const QWidget& here, bool backwards);
 
     Input press, notch, key;
+    Letter letter;
     bool isClickDropped = false; // until the release
     bool mayPull = false;        // the hand may, from a press that was dropped
     QElapsedTimer cameForward;   // one of the program's windows, maybe by the press that follows

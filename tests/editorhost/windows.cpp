@@ -228,23 +228,38 @@ TEST(StrayInput, TypedIntoNothingPressesNothing) {
 }
 
 // A title that is typed too soon, or a Ctrl+N that is held, would give up what nobody has saved.
-TEST(StrayInput, ALetterAnswersOnlyAQuestionThatCanHaveBeenRead) {
+TEST(StrayInput, OnlyALetterByItselfAnswersAQuestionAndOnlyOnceThatCanHaveBeenRead) {
     const StrayInput filter(nullptr);
-    const std::pair<bool, bool> cases[] = {{false, false}, {true, true}, {true, false}};
+    const struct {
+        const char* what;
+        const char* typed; // one letter each 800 ms
+        bool isRead, isHeld, answers;
+    } cases[] = {{"too soon", "n", false, false, false},
+                 {"held", "n", true, true, false},
+                 {"a text", "Band Nine", true, false, false},
+                 {"an answer", "n", true, false, true},
+                 {"after a slip of the finger", "mnnnnn", true, false, true}};
     quint64 now = 1000;
-    for (const auto& [isRead, isHeld] : cases) {
+    for (const auto& c : cases) {
         QMessageBox question(QMessageBox::Question, "", "Save changes?",
                              QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel);
         question.open();
         question.activateWindow();
         ASSERT_TRUE(QTest::qWaitForWindowActive(&question));
-        if (isRead) QTest::qWait(1050);
-        QKeyEvent letter(QEvent::KeyPress, Qt::Key_N, {}, "n", isHeld);
-        letter.setTimestamp(now += 1000);
-        QSpontaneKeyEvent::setSpontaneous(&letter);
-        qApp->notify(QApplication::focusWidget(), &letter);
-        QTest::qWait(200); // its button is shown pressed
-        EXPECT_EQ(question.isHidden(), isRead && !isHeld) << isRead << isHeld;
+        if (c.isRead) QTest::qWait(1050);
+        now += 10'000;
+        for (const QChar letter : QString(c.typed)) {
+            if (question.isHidden()) break;
+            for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+                QKeyEvent event(type, letter.toUpper().unicode(), {}, letter, c.isHeld);
+                event.setTimestamp(now);
+                QSpontaneKeyEvent::setSpontaneous(&event);
+                qApp->notify(QApplication::focusWidget(), &event);
+            }
+            QTest::qWait(150); // its button is shown pressed
+            now += 800;
+        }
+        EXPECT_EQ(question.isHidden(), c.answers) << c.what;
     }
 }
 

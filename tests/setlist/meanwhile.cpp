@@ -94,6 +94,32 @@ TEST_F(OpenQuestion, IsPutAgainWhenAnotherMixSounds) {
     }
 }
 
+// The console would keep them half-way, but only in what holds faders.
+TEST_F(OpenQuestion, OfStoreNamesMovingFadersWhereTheyCount) {
+    desk.console.edit({kSceneFadeTimeEnable, kFadeLevelOn, 0}, 1);
+    desk.console.edit({kSceneFadeTimeEnable, kFadeTimeMaster, 0}, 3000);
+    desk.console.edit({kInputFadeTime, kFadeLevelOn, 0}, 1);
+    consoleDoes("LibStr__", 4);
+    desk.console.edit(fader, 900);
+    rest();
+    desk.console.setFades(SimConsole::Fades::Silent);
+    desk.console.command("LibRcl__", "SCENE___", {4, wholeMix});
+    EXPECT_TRUE(eventually([&] { return desk.value(kInputFader, kFader, 0) == 300; }));
+    user.answer = User::No;
+    const auto names = [&] { return user.asked.takeLast().contains("Faders are still moving"); };
+    pressInMaster("scene_store_btn", 2);
+    EXPECT_TRUE(names());
+    for (const auto& [kind, holdsFaders] : {std::pair(kSceneLibrary, true),
+                                            {kInputChannelLibrary, true},
+                                            {kInputEQLibrary, false},
+                                            {kEffectLibrary, false}}) {
+        openList(kind);
+        choose(100);
+        press("onoffStore");
+        EXPECT_EQ(names(), holdsFaders) << kind;
+    }
+}
+
 // Both have another first scene, and the second one is only here. Of a copy there, the editor makes one of
 // its own first scene, until the console's has come.
 TEST_F(OpenQuestion, OfReSynchronizeNamesWhatTheConsolesUserMakesMeanwhile) {

@@ -41,8 +41,13 @@ bool CListWidge::confirm(EntryAct act, const QString& question, bool wanted, con
             }
         return places;
     };
-    return confirmEntryAct(this, act, question, wanted, places,
-                           [mix] { return mix ? mixThere(*mix) : MixThere(); });
+    const auto row = rows.empty() ? nullptr : rows.front().lock();
+    const bool withFaders = row && row->holdsFaders();
+    return confirmEntryAct(this, act, question, wanted, places, [=] {
+        MixThere there = mix ? mixThere(*mix) : MixThere();
+        there.fading = there.fading && withFaders;
+        return there;
+    });
 }
 
 // One question for all of them: "Store to Scene Memory #012 from CH 7?"

@@ -53,6 +53,7 @@ public:
     virtual QString titleThere() const { return {}; } // or another one of this title, else null
     virtual bool isNewThere() const { return false; } // or may have got one since that was seen
     virtual bool isRecallable() const { return isValid(); }
+    virtual bool holdsFaders() const { return false; } // once something is stored there
 
     // The row's cells
     virtual bool columnHasText(int realColumn, int selected) const = 0;
