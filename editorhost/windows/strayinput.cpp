@@ -230,8 +230,9 @@ bool StrayInput::dropsKey(const QWidget& receiver, const QKeyEvent& pressed) {
     if (key.aim.widget) key.time = now;                    // also of a key that is held
     const QString text = pressed.text().trimmed();
     const bool isLetter = !text.isEmpty() && text.front().isPrint();
-    const bool isUntaken = isLetter && receiver.isWindow(); // by any field
-    if (isUntaken || (isLetter && isDropped)) {             // which a question shows at once
+    // By any field. A list of proposals that has just closed still gets letters, and hands them on.
+    const bool isUntaken = isLetter && &receiver == here->window();
+    if (isUntaken || (isLetter && isDropped)) { // which a question shows at once
         if (letter.code && letter.code != code) letter.isTextUntil = letter.time + betweenWords;
         letter.code = code;
         letter.time = now;

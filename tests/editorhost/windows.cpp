@@ -11,8 +11,10 @@
 #include "widgets/controls/editoropener.h"
 #include "widgets/controls/labeldisplay.h"
 
+#include <QAbstractItemView>
 #include <QAction>
 #include <QCheckBox>
+#include <QCompleter>
 #include <QDialog>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -291,6 +293,22 @@ TEST(StrayInput, LosesNoAnswerAndNothingThatIsTypedAfterIt) {
         QTest::keyClicks(&title, "Song 1\r");
         EXPECT_EQ(title.text(), "Song 1") << expected;
     }
+}
+
+// As a name is typed in a file dialog, a list of proposals comes and goes, and gets a letter now and then.
+TEST(StrayInput, LosesNoLetterOfANameThatHasProposals) {
+    const StrayInput filter(nullptr);
+    QWidget dialog;
+    QLineEdit name(&dialog);
+    QCompleter proposals({"band4"});
+    name.setCompleter(&proposals);
+    dialog.show();
+    QApplication::setActiveWindow(&dialog);
+    name.setFocus();
+    QTest::keyClicks(&name, "ba");
+    proposals.popup()->hide();
+    QTest::keyClick(proposals.popup(), Qt::Key_N);
+    EXPECT_EQ(name.text(), "ban");
 }
 
 // A letter that was tried in vain doesn't close the keyboard to whoever goes on trying.
