@@ -69,7 +69,6 @@ QString TDocuSaveLoad::DSL_documentName() {
 
 void TDocuSaveLoad::DSL_setDocumentName(const QString& path) {
     documentName = path;
-    isOthers = false;
     DSL_setDocumentSaved(true);
     DSL_setDocumentDirty(false);
 }
@@ -221,7 +220,7 @@ Result TDocuSaveLoad::keep(QWidget* parent, const QString& name, int format) {
     const bool wasDirty = DSL_documentDirty();
     if (format == 0) saved = true;
     DSL_setDocumentDirty(false);
-    const bool olderIsDue = keepsOlder;
+    const bool olderIsDue = keepsOlder, wasOthers = format == 0 && isOthers.exchange(false);
     QString problem;
     const QString notKept = format == 0 ? whyNotKeptBeside(name) : QString();
     if (!notKept.isEmpty()) problem = notSaved(name, notKept);
@@ -230,6 +229,7 @@ Result TDocuSaveLoad::keep(QWidget* parent, const QString& name, int format) {
     ended(result, name, format);
     if (olderIsDue && result != S_OK)
         keepsOlder = true; // its file is still the old one, or on a stick that is out
+    if (wasOthers && result != S_OK) isOthers = true;
     if (changed) DSL_setDocumentDirty(true);
     if (!problem.isEmpty()) user().fail(parent, captionFor(parent, DSL_caption()), problem);
     return result;

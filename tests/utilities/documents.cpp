@@ -29,7 +29,7 @@ public:
     void DSL_newDocument() override {}
     Result DSL_saveToStream(QDataStream& stream, int format) override {
         stream << text << format;
-        if (changesMeanwhile) DSL_setDocumentDirty(true);
+        if (changesMeanwhile) DSL_setDocumentDirty(true), DSL_replacedByOthers();
         return writerResult;
     }
     Result DSL_loadFromStream(QDataStream& stream, int) override {
@@ -112,6 +112,11 @@ TEST_F(Documents, WhatChangesWhileTheyAreSavedIsStillToBeSaved) {
     EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
     EXPECT_TRUE(document.DSL_documentDirty());
     EXPECT_TRUE(document.DSL_documentSaved());
+    document.text = "the next act";
+    user.answers = {UserDialogs::Yes};
+    EXPECT_EQ(document.DSL_discardCurrentDocument(nullptr, 0), S_OK);
+    EXPECT_TRUE(user.said.join(' ').contains("has recalled a scene"));
+    EXPECT_TRUE(content("show (before the break).KTD").contains("a show"));
 }
 
 TEST_F(Documents, WhatIsStillBeingTypedBelongsToThem) {
