@@ -146,6 +146,14 @@ TEST_F(Windows, ASecondWindowStaysInView) {
     editor.open(Many, &large);
     QWidget* second = editor.open(Many);
     EXPECT_TRUE(QRect({0, 0}, room).contains(second->parentWidget()->geometry()));
+}
+
+TEST_F(Windows, ItsOwnBarForScrollingPutsNoneOverTheEdge) {
+    editor.show();
+    const QSize room = editor.workspace()->viewport()->size();
+    constexpr int withoutBar = 308;
+    const QRect beside({0, 0}, room - QSize(withoutBar, 0));
+    editor.open(Many, &beside);
     const QWidget* const strips = editor.open(Strips);
     settle();
     EXPECT_EQ(strips->width(), 314);
