@@ -1,10 +1,11 @@
 #pragma once
 
 #include "addons/common/editorface.h"
+#include "addons/master/online.h"
+#include "addons/master/seenconsole.h"
+#include "addons/master/transfer.h"
 #include "addons/master/transferloss.h"
-#include "memapi/imemapixtnd.h"
 #include "memapi/syncselection.h"
-#include "platform/host.h"
 
 #include <QDialog>
 #include <QPointer>
@@ -15,12 +16,11 @@
 class QCheckBox;
 class QDialogButtonBox;
 class QLabel;
-class QProgressDialog;
 class QRadioButton;
 
-// Asks which way the memories shall be made equal and says what that replaces, does it, and tells how far it
-// is and why it failed. The console link runs it without the question, for a selection of its own.
-class AskUser2Sync : public QDialog, public EditorFace, public IMPClientProgressHandler {
+// Asks which way the memories shall be made equal, says what that replaces, and has it done. The console link
+// has it done without the question, for a selection of its own.
+class AskUser2Sync : public QDialog, public EditorFace {
     Q_OBJECT
     Q_PROPERTY(SharedSyncSelection recall_selective MEMBER selection)
     Q_PROPERTY(bool recall_upload MEMBER upload)
@@ -32,9 +32,6 @@ public:
     Result setPrivateData(const QVariant&) override { return E_FAIL; }
     Result runModal() override;
 
-    Result progress(IUnknown* host, int done, int total, const char16_t* text) override;
-    Result setStatus(void* context, Result code) override;
-
     // The least that gives both one mix. This proposal isn't kept as the user's choice.
     Q_INVOKABLE void proposeMix();
 
@@ -44,7 +41,7 @@ protected:
 private slots:
     void handle_onlineChanged(bool);
     void handle_libAttrChanged(int, int, int) {
-        areEntriesOld = true;
+        seen.entriesHaveChanged();
         if (isVisible()) lookAtConsole(); // before that is compared, which may take long
     }
 
@@ -52,10 +49,11 @@ private:
     // The question
     bool mayStart(); // what was chosen is kept
     void lookAtConsole();
-    void learn(const ConsoleContents& seen);
     void accept() override;
     void letOkRest();
-    bool thereIsAMix() const; // at the console, as far as is known
+    // At the console: as far as is known, or as it has told.
+    bool thereIsAMix() const { return seen.hasMix(isLinked(*memory())); }
+    bool hasSeenMix() const { return seen.hasMix(false); }
     void showConsequence();
     bool comesAnyway() const; // what the user is about to fetch
     QString consequence() const;
@@ -66,8 +64,7 @@ private:
     // The transfer that it leads to
     Result fetch(); // in the place of the session
     Result transfer(bool toConsole);
-    Result synchronize(bool toConsole);
-    bool maySendAgain(Result code, bool ended); // the user has been told why it failed
+    bool isTransferring() const { return running && running->isUnderWay(); }
 
     bool isProposed = false;
     QCheckBox* const libraries;
@@ -77,18 +74,14 @@ private:
     QRadioButton* const toConsole;
     QLabel* const replaced;
     QDialogButtonBox* const buttons;
-    ConsoleContents there;                      // as far as it has told since it was there
-    std::optional<LibraryEntries> firstEntries; // of these
-    LibraryEntries named;                       // that go or may go, as the question says
-    bool areEntriesOld = false;                 // by what has been heard since
-    QString news;                               // since OK was pressed
-    // Who waits for a look at the console. Without them its answers are of no interest any more.
-    std::unique_ptr<QObject> look, okRests; // for the question, and while OK isn't taken
+    SeenConsole seen{[this] { showConsequence(); }};
+    LibraryEntries named;             // that go or may go, as the question says
+    QString news;                     // since OK was pressed
+    std::unique_ptr<QObject> okRests; // while OK isn't taken: it waits for a look, or for the user's eyes
 
     SharedSyncSelection selection; // everything without one
     bool upload = false;
-    Result status = S_OK; // the first failure that the link has told
-    QPointer<QProgressDialog> shown;
+    QPointer<Transfer> running;
 };
 
 void openSyncDialog(AddOn& addOn, bool onlyMix = false);
