@@ -212,7 +212,10 @@ void Program::refreshStatus() {
     if (!editor) return; // it tells of its ports even as it ends
     window.status()->showDropped((*editor)->droppedMessages());
     const QString notice = (*editor)->notice(); // which soon makes room again
-    window.status()->showTrouble(notice.isEmpty() ? host.trouble() : notice);
+    if (const QString news = (*editor)->news(); !news.isEmpty())
+        window.status()->showNews(news);
+    else
+        window.status()->showTrouble(notice.isEmpty() ? host.trouble() : notice);
     const auto chosen = [this](HostObject::Direction d) {
         return std::pair(host.chosen(d), host.chosenIsThere(d));
     };

@@ -152,6 +152,7 @@ public:
     virtual QString difference() { return {}; }
     // Tells for a while which change didn't get to the console and was taken back.
     virtual QString notice() { return {}; }
+    virtual QString news() { return {}; } // the notice, if that is of no trouble
     // Calls the receiver's slot on the GUI thread whenever the windows of the editor hear of a change of
     // these.
     virtual Result followOnline(QObject* /*receiver*/, const char* /*slot*/) { return E_NOTIMPL; }

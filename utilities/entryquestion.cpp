@@ -56,25 +56,30 @@ QString newsOf(const Places& then, const Places& now) {
     return "That has changed meanwhile" + (isNamed ? "." : ": " + listed(names, 8) + '.');
 }
 
-// Names what the console holds beside what is seen here. Both go, and UNDO sends the one from here.
+// Names what the console holds beside what is seen here. Both go, and UNDO sends the one from here. Whoever
+// recalls what is only there means that.
 QString warningOf(const Places& places, EntryAct act) {
     const bool isOne = places.size() == 1;
     const QString at = isOne ? "" : "at ";
-    QStringList others, unknown;
+    QStringList others, onlyThere, unknown;
     for (const LibraryPlace& each : places) {
-        if (!each.unsure || each.missing) continue;
+        if (!each.unsure || each.missing || (act == EntryAct::Recall && each.onlyThere)) continue;
         const QString place = isOne ? "there" : QString::asprintf("#%03d", each.number);
         const QString title = each.titleThere.trimmed();
-        (each.titleThere.isNull() ? unknown : others)
+        (each.onlyThere             ? onlyThere
+         : each.titleThere.isNull() ? unknown
+                                    : others)
             << place + (title.isEmpty() ? "" : (isOne ? ", \"" : " \"") + title + '"');
     }
+    const QString loss = act == EntryAct::Recall ? ". That one is recalled."
+                         : act == EntryAct::Clear
+                             ? ". What it holds there is removed, and UNDO doesn't bring it back."
+                             : ". What it holds there is replaced, and UNDO doesn't bring it back.";
     QStringList told;
-    if (!others.isEmpty())
-        told << "The console holds another entry " + at + listed(others, 8) +
-                    (act == EntryAct::Recall ? ". That one is recalled."
-                     : act == EntryAct::Clear
-                         ? ". What it holds there is removed, and UNDO doesn't bring it back."
-                         : ". What it holds there is replaced, and UNDO doesn't bring it back.");
+    if (!others.isEmpty()) told << "The console holds another entry " + at + listed(others, 8) + loss;
+    if (!onlyThere.isEmpty())
+        told << (isOne ? "The console holds an entry " : "The console holds entries ") + at +
+                    listed(onlyThere, 8) + (isOne ? " that isn't here" : " that aren't here") + loss;
     if (!unknown.isEmpty())
         told << "The console may hold another entry " + at + listed(unknown, 1) +
                     (act == EntryAct::Recall ? "." : ". UNDO wouldn't bring that back.");

@@ -13,10 +13,11 @@ struct LibraryPlace {
     int number = 0;
     QByteArray record; // empty: so is the place
     QString title;
-    bool unsure = false;   // the console may hold another entry there
-    bool missing = false;  // but is known to hold none
-    QString titleThere;    // or another one of this title, else null
-    bool newThere = false; // or may have got one since that was seen. RECALL would only show it
+    bool unsure = false;    // the console may hold another entry there
+    bool missing = false;   // but is known to hold none
+    QString titleThere;     // or another one of this title, else null
+    bool newThere = false;  // or may have got one since that was seen. RECALL would only show it
+    bool onlyThere = false; // or is known to hold one, while there is none here
 };
 
 // The live values that an act stores, or recalls into.
@@ -35,7 +36,7 @@ enum class EntryAct {
 };
 
 inline constexpr char kEntryIsGone[] = "That has been removed meanwhile.";
-inline constexpr char kEntryIsOnlyThere[] = "(not here yet)"; // instead of its title
+inline constexpr char kEntryIsOnlyThere[] = "(at the console)"; // instead of its title
 inline constexpr char kEntryIsAnother[] = "Something else has been stored there meanwhile.";
 
 // The question before an act on entries, with No as its default. It is put when it is `wanted`, and whenever

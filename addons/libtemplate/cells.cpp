@@ -18,7 +18,10 @@ using Row = CLibTemplateListItem;
 
 // Tells why an entry can't be changed, if so.
 bool mayChange(const Row& row) {
-    const char* const fault = row.isReadOnly() ? "Read only" : row.isProtected() ? "Protected" : nullptr;
+    const char* const fault = row.isReadOnly()    ? "Read only"
+                              : row.isProtected() ? "Protected"
+                              : row.isOnlyThere() ? "It is only at the console so far"
+                                                  : nullptr;
     if (fault) UserDialogs::current().fail(row.listView(), "Error", fault);
     return !fault;
 }

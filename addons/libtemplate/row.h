@@ -1,7 +1,9 @@
 #pragma once
 
 #include "addons/libtemplate/kinds.h"
+#include "memapi/imemapi.h"
 #include "memapi/marks.h"
+#include "platform/online.h"
 #include "widgets/controls/lists/listitem.h"
 
 #include <QVariant>
@@ -52,10 +54,11 @@ public:
     bool isMissing() const override { return is("lib_missing"); }
     QString titleThere() const override { return value("lib_title_there").toString(); }
     bool isNewThere() const override { return is("lib_new_there"); }
-    bool isOnlyThere() const { return is("lib_only_there"); }
+    bool isOnlyThere() const override { return is("lib_only_there"); }
     // The console recalls its scenes by their numbers. The mix shows then, whether the scene has come or not.
     bool isRecallable() const override {
-        return isValid() || (m_side.kind.number == kSceneLibrary && isOnlyThere());
+        const bool isHeard = m_side.memory.MAPI_online() & Online::Answers;
+        return isValid() || (m_side.kind.number == kSceneLibrary && isHeard && isOnlyThere());
     }
     bool holdsFaders() const override {
         const LibraryNumber kind = m_side.kind.number;

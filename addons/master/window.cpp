@@ -115,7 +115,7 @@ forms::View MasterEditor::look(FollowedValues& values) {
     view.words["scene_lock_state"] = fixed ? 0 : locked ? 1 : 2;
     view.words["scene_edit_state"] = values.isSceneEdited() ? 0 : 1;
     view.shown["scene_store_btn"] = entry && !fixed && !locked;
-    view.shown["scene_recall_btn"] = is("lib_valid") || is("lib_only_there");
+    view.shown["scene_recall_btn"] = is("lib_valid") || (is("lib_only_there") && consoleAnswers(*memory()));
     return view;
 }
 
@@ -200,7 +200,7 @@ std::optional<Held> MasterEditor::chosenScene(EntryAct act, int preference, cons
         return {{now->property("lib_index_buffer").toInt(), now->property("lib_buffer").toByteArray(),
                  now->property("lib_title").toString(), now->property("lib_unsure").toBool(),
                  now->property("lib_missing").toBool(), now->property("lib_title_there").toString(),
-                 now->property("lib_new_there").toBool()}};
+                 now->property("lib_new_there").toBool(), now->property("lib_only_there").toBool()}};
     };
     const auto holdsData = [](const LibraryPlace& each) { return !each.record.isEmpty(); };
     const bool wanted = (preferences && preferences->PQ_get(preference).toInt()) ||

@@ -115,13 +115,19 @@ QString CorvanIMemAPIQObject::difference() const {
 // Of acts the newest is told. What else is said of files waits until that was read.
 QString CorvanIMemAPIQObject::notice() const {
     const ApiLocker lock(api.mutex());
-    std::array ofActs{leftOut.told(), awaited.told(), changesThatDidNotLast()};
+    std::array ofActs{leftOut.told(), broughtBack.told(), awaited.told(), changesThatDidNotLast()};
     std::ranges::sort(ofActs, std::greater());
     for (const auto& [at, text] : ofActs)
         if (!text.isEmpty()) return text;
     for (const QString& text : {lacking.text(), lackingNewer()})
         if (!text.isEmpty()) return text;
     return olderKept.text();
+}
+
+QString CorvanIMemAPIQObject::news() const {
+    const ApiLocker lock(api.mutex());
+    const QString told = broughtBack.text();
+    return told == notice() ? told : QString();
 }
 
 std::pair<Clock::time_point, QString> CorvanIMemAPIQObject::changesThatDidNotLast() const {
@@ -153,12 +159,12 @@ void CorvanIMemAPIQObject::savedAs(const QString& name) {
 
 void CorvanIMemAPIQObject::tellLeftOut(const QString& what) {
     leftOut.tellOnly(what, api.times.notice);
-    staying = {};
+    broughtBack = staying = {};
 }
 
 void CorvanIMemAPIQObject::tellBroughtBack(const QString& what) {
     tellLeftOut({});
-    leftOut.tellOnly(what, api.times.notice / 10);
+    broughtBack.tellOnly(what, api.times.notice / 10);
 }
 
 // Only the latest reason counts.
@@ -170,7 +176,7 @@ void CorvanIMemAPIQObject::tellThatItStays(const ParamAddress& setting, const QS
 
 // What was told of the act before is read, but other settings that stay as they are still do so.
 void CorvanIMemAPIQObject::actDone(const ParamAddress& setting) {
-    leftOut = {};
+    leftOut = broughtBack = {};
     staying.forget([&](const Notices::About& about) { return about == Notices::About(setting); });
 }
 

@@ -25,6 +25,7 @@ class CorvanIMemAPIQObject : public QObject, public NS_Utilities::TDocuSaveLoad 
     Q_PROPERTY(QString difference READ difference)
     // Tells for a while which change made here didn't get to the console, or what undo couldn't bring back.
     Q_PROPERTY(QString notice READ notice)
+    Q_PROPERTY(QString news READ news) // the notice, if that is of no trouble
 
 public:
     explicit CorvanIMemAPIQObject(CorvanIMemAPI& api);
@@ -75,6 +76,7 @@ public:
 
     QString difference() const;
     QString notice() const;
+    QString news() const;
     bool eventFilter(QObject* watched, QEvent* event) override { return api.watchInput(watched, event); }
 
 signals:
@@ -125,7 +127,7 @@ private:
     // Under the lock
     std::pair<Notices::Clock::time_point, QString> changesThatDidNotLast() const;
     QString lackingNewer() const;
-    Notices leftOut, staying;
+    Notices leftOut, broughtBack, staying;
     Notices awaited, lacking, olderKept; // about files
     std::set<SharedItem> newerThere;     // than in the file
     std::chrono::steady_clock::time_point savedAt{};

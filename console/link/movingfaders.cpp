@@ -160,6 +160,16 @@ void MovingFaders::recalledElsewhere() {
     travels.maySetOff({all().begin(), all().end()}, later(begun, longest), begun);
 }
 
+void MovingFaders::recalledThere(int soundedBefore) {
+    if (!recall) return;
+    const int scene = api.agreement().valueHere(kSounding);
+    const bool tells = soundedBefore != scene && recall->by == Recall::DoneBy::News;
+    recall->by = tells ? Recall::DoneBy::Signs : Recall::DoneBy::Time;
+    if (tells) recall->signs = {{kSounding, {soundedBefore}, scene}};
+    ask();
+    behindRecall = recall->question;
+}
+
 bool MovingFaders::isUnheard() const { return !api.questions().isOver(behindRecall); }
 
 void MovingFaders::begin(Recall next) {
@@ -247,7 +257,7 @@ bool MovingFaders::intercept(const ParamAddress& at, int value) {
     // A single one may be a move of the console's user.
     recall->isDone |=
         2 * std::ranges::count(recall->signs, true, &Sign::hasChanged) > std::ssize(recall->signs);
-    return isOld || isFader(at) || value == its->after;
+    return isOld || isFader(at) || at == kSounding || value == its->after;
 }
 
 bool MovingFaders::goOn() {

@@ -42,6 +42,7 @@ public:
     quint32 online() override;
     QString difference() override { return ofLink("difference"); }
     QString notice() override { return ofLink("notice"); }
+    QString news() override { return ofLink("news"); }
     Result followOnline(QObject* receiver, const char* slot) override;
     quint32 droppedMessages() override;
     Result openWindow(const GUID& addOn, int entry) override;

@@ -128,8 +128,11 @@ void StatusLine::showPorts(const QString& in, bool inThere, const QString& out, 
 }
 
 // All else gives way to it, but for what the lamp means.
-void StatusLine::showTrouble(const QString& text) {
-    trouble->tell(text, theme::cue);
+void StatusLine::showTrouble(const QString& text) { tell(text, theme::cue); }
+void StatusLine::showNews(const QString& text) { tell(text, theme::value); }
+
+void StatusLine::tell(const QString& text, const QColor& colour) {
+    trouble->tell(text, colour);
     for (Elided* const port : {input, output})
         port->setMaximumWidth(text.isEmpty() ? kMostOfAName : kLeastOfAName);
 }

@@ -19,6 +19,7 @@ public:
     // An empty name: none is chosen. A port that is chosen but not there is shown as missing.
     void showPorts(const QString& in, bool inThere, const QString& out, bool outThere);
     void showTrouble(const QString& text);
+    void showNews(const QString& text); // in its place, but of no trouble
     // How many there were so far. Once both are in step, what was lost has been made good.
     void showDropped(quint32 messages);
 
@@ -28,6 +29,7 @@ signals:
 private:
     class Elided;
     Elided* addPort(const char* label);
+    void tell(const QString& text, const QColor& colour);
 
     QLabel* lamp;
     QLabel* link;

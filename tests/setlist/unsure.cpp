@@ -46,13 +46,13 @@ TEST(TwoShows, TheListAsksBeforeItGetsAtAnEntryThatMayBeAnotherThere) {
         s.user.asked.clear();
         c.act();
         s.sendWaitingEntries();
-        EXPECT_EQ(s.user.asked.join(' ').contains("The console holds another entry"), c.asks) << c.what;
+        EXPECT_EQ(s.user.asked.join(' ').contains("The console holds"), c.asks) << c.what;
         EXPECT_EQ(std::pair(theirs(1), theirs(3)), std::pair(std::optional(700), std::optional(700)))
             << c.what;
     }
     // The third isn't here, but is no empty one.
     s.choose(3);
-    EXPECT_TRUE(partOf(s.listWindow(), "chosenEntry").accessibleName().contains("003 (not here yet)"));
+    EXPECT_TRUE(partOf(s.listWindow(), "chosenEntry").accessibleName().contains("003 (at the console)"));
     s.user.answer = UserDialogs::Yes;
     for (const bool inMaster : {false, true}) {
         s.desk.console.edit({kInputFader, kFader, 3}, 200);

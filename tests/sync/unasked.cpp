@@ -403,7 +403,7 @@ TEST(Unasked, ASleepOfTheComputerIsAnOutage) {
 
 // The file would lack these scenes, and be taken for the whole show the next day.
 TEST(Unasked, ASessionStaysUnsavedUntilItsScenesHaveCome) {
-    // The console falls silent when it is asked which scenes it has, or for one of them.
+    // The console falls silent when it is asked which presets it has, or for a scene.
     for (const bool forRecord : {false, true}) {
         SCOPED_TRACE(forRecord);
         const QTemporaryDir folder;
@@ -413,7 +413,8 @@ TEST(Unasked, ASessionStaysUnsavedUntilItsScenesHaveCome) {
         desk.fillThere({{1, 100}});
         desk.port.overhear([&](const QByteArray& message) {
             const auto record = wire::askedRecord(message);
-            const bool isIt = forRecord ? record && record->isScene() : message.contains("LibExist");
+            const bool isIt = forRecord ? record && record->isScene()
+                                        : message.contains("LibExist") && !message.contains("SCENE___");
             if (isIt && !asked.exchange(true)) desk.console.setSilent(true);
         });
         auto& document = desk.api->document();
@@ -594,6 +595,43 @@ TEST(Unasked, ASceneThatIsStillToComeCanBeRecalled) {
     EXPECT_EQ(desk.here(), desk.there());
     EXPECT_EQ(desk.difference(), "");
     EXPECT_FALSE(isToCome(1) || isToCome(2));
+}
+
+// Nor does a scene that hasn't come yet become an empty one because the console's user moves it, or as the
+// cable is out.
+TEST(Unasked, ASceneThatIsStillToComeStaysInSight) {
+    Evening desk;
+    desk.console.setCable(50'000);
+    desk.fillThere({{1, 100}, {2, 200}, {3, 300}, {4, 400}, {5, 500}, {6, 600}});
+    const auto isToCome = [&](int number) { return desk.entry(number).property("lib_only_there").toBool(); };
+    desk.api->agreement().beginUntouched();
+    ASSERT_TRUE(eventually([&] { return isToCome(6); }));
+    EXPECT_FALSE(desk.is(Online::MixAgrees)) << "it is told ahead of the mix, which takes longer";
+    desk.console.command("LibCut__", "SCENE___", {1, 0, 0});
+    EXPECT_TRUE(eventually([&] { return isToCome(5) && !isToCome(6); }));
+    desk.loseConsole();
+    EXPECT_TRUE(isToCome(5));
+}
+
+// The console may take its time, or its user has just cleared the scene and nobody here has heard of that.
+TEST(Unasked, TheRecallOfASceneThatIsOnlyThereIsDoneOrToldToBeLost) {
+    for (const bool isGone : {false, true}) {
+        Evening desk;
+        desk.differ({{1, 100}}, {}, {{2, 200}});
+        desk.console.edit(theFader, 700);
+        desk.quiet();
+        ASSERT_EQ(desk.level(), 700);
+        if (isGone)
+            desk.console.meanwhile([&] { desk.store.memory().library(0)->EditClear(2, true, Change::None); });
+        desk.console.setRecallDelay(300ms);
+        desk.entry(2).setProperty("lib_recall_lib", 1);
+        EXPECT_TRUE(eventually([&] { return desk.is(Online::MixAgrees | Online::InStep); }));
+        desk.quiet();
+        EXPECT_EQ(desk.level(), isGone ? 700 : 200);
+        EXPECT_EQ(desk.console.value(theFader), desk.level());
+        EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, kSceneLibrary) == 2, !isGone);
+        EXPECT_EQ(desk.line("notice"), isGone ? "The change to scene 2 didn't get to the console" : "");
+    }
 }
 
 // The question before a synchronisation names what would be lost. Its answers are short, but on a slow cable

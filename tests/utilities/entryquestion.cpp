@@ -43,6 +43,7 @@ TEST(EntryQuestion, TellsWhatTheConsoleIsKnownToHoldFromWhatItMayHold) {
         another{.number = 7, .unsure = true, .titleThere = "Segen  "},
         untitled{.number = 8, .unsure = true, .titleThere = ""},
         none{.number = 9, .unsure = true, .missing = true}, replaced{.number = 5, .newThere = true},
+        onlyThere{.number = 3, .unsure = true, .onlyThere = true},
         hasCome{.number = 9, .unsure = true, .missing = true, .newThere = true};
     const struct {
         EntryAct act;
@@ -63,6 +64,12 @@ TEST(EntryQuestion, TellsWhatTheConsoleIsKnownToHoldFromWhatItMayHold) {
          {another},
          "The console holds another entry there, \"Segen\". That one is recalled."},
         {EntryAct::Recall, {untitled}, "The console holds another entry there. That one is recalled."},
+        {EntryAct::Recall, {onlyThere}, nullptr},
+        {EntryAct::Store,
+         {onlyThere},
+         "The console holds an entry there that isn't here. What it holds there is replaced, and UNDO "
+         "doesn't "
+         "bring it back."},
         {EntryAct::Store,
          {another},
          "there, \"Segen\". What it holds there is replaced, and UNDO doesn't bring it back."},

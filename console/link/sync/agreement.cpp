@@ -588,7 +588,7 @@ bool Agreement::isMissingThere(const RecordNumber& entry) const {
 }
 
 bool Agreement::isOnlyThere(const RecordNumber& entry) const {
-    return ledger.bondOf(entry) == Bond::Another &&
+    return ledger.isUsedThere(entry) && !::isEditedThere(ledger.bondOf(entry)) &&
            !api.image().library(entry.first)->IsEntryUsed(entry.second);
 }
 

@@ -197,23 +197,31 @@ void LibraryLink::currentTitleCame() {
     api.agreement().changeNotice().metAnother(
         QStringLiteral("it recalled \"%1\" instead of \"%2\"").arg(name(sounding), name(sent->title)));
     if (!sent->crossed) return api.agreement().metAnotherScene();
-    followRecallFromHere(sent->scene, sent->live);
-}
-
-void LibraryLink::followRecallFromHere(int scene, LiveRecord live) {
     const Agreement::Acting there(api.agreement(), Hand::There);
     api.mixOvertaken();
     api.recordsOvertaken(kSceneLibrary, kRecalled);
-    api.image().marks.replaced(Marks::ofEntries(kSceneLibrary), kLiveMark, kLiveMark);
-    followRecall(
-        {.library = api.image().library(kSceneLibrary), .kind = kSceneLibrary, .entry = scene, .live = live});
+    followRecall({.library = &scenes, .kind = kSceneLibrary, .entry = sent->scene, .live = sent->live});
 }
 
 bool LibraryLink::recallThere(int scene, LiveRecord live) {
     api.distributeNow(); // what was done before
     const auto target = consoleTarget(kSceneLibrary, live);
     if (!target || !sendCommand(command::recall, kSceneLibrary, {scene, *target})) return false;
-    followRecallFromHere(scene, live);
+    Agreement& agreement = api.agreement();
+    const int soundedBefore = agreement.valueHere(kSounding);
+    recallSent.reset();
+    titlesTold.clear();
+    agreement.changeNotice().forgetMix();
+    api.mixOvertaken();
+    api.image().marks.replaced(Marks::ofEntries(kSceneLibrary), kLiveMark, kLiveMark);
+    noteRecallThere({.kind = kSceneLibrary, .entry = scene});
+    agreement.recalled(recordOf(kSceneLibrary, live)); // so that it is told if this gets lost
+    hearOfRecall(kSceneLibrary, scene, live, false);
+    api.movingFaders().recalledThere(soundedBefore);
+    askForCurrentTitle();
+    api.document().emitLibRecalled(kSceneLibrary, scene, live.channel);
+    api.document().markChanged();
+    api.distributeSoon();
     return true;
 }
 
@@ -366,6 +374,8 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
         unmarkPending(kind, entry); // it would replace what the console's user has just made
         agreement.mayDiffer({kind, entry}, staying.contains(entry) ? withstood : news[entry]);
     }
+    // Which of those that aren't here does it hold now?
+    if (moves || !isRepeated) agreement.mayDiffer(RecordNumber{kind, kUsage}, Hand::Nobody);
     if (!moves) return;
     if (recallSent && kind == kSceneLibrary) recallSent->crossed = true;
     for (Awaited& command : awaited) {

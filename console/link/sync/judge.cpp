@@ -180,9 +180,8 @@ void Judge::judgeUsage(int kind, const UsedEntries& theirs, unsigned asked) {
             ledger.touch(entry, Hand::Taken, now);
             ledger.bind(entry, Bond::Unknown);
         }
-        if (!there || here || ledger.bondOf(entry) != Bond::Unknown) continue;
-        ledger.bind(entry, Bond::Another);
-        isShown = false;
+        isShown &= here || there == ledger.isUsedThere(entry);
+        ledger.noteThere(entry, there);
     }
     ledger.proven(usage, asked, now);
     if (!isShown) api.document().emitLibAttrChanged(kind, range.first, 0);
@@ -599,6 +598,7 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
         if (api.heldTurns().hasAskedForAll()) api.movingFaders().timesCame();
     }
     agreement.see(entry, theirs);
+    ledger.noteThere(entry, !theirs.empty());
     if (ledger.isAskedAlone(entry)) {
         const bool isAlike = agreement.consoleThere() == Console::Alike;
         const bool isOurs = (isHeldHere(kind, theirs) && !(isAlike && isFirstScene(theirs))) ||

@@ -379,6 +379,15 @@ std::optional<Ledger::SeenThere> Ledger::seenThere(const RecordNumber& entry) co
     return found == items.end() ? std::nullopt : found->second.seenThere;
 }
 
+void Ledger::noteThere(const RecordNumber& entry, bool isUsed) {
+    if (const auto found = items.find(entry); found != items.end()) found->second.isUsedThere = isUsed;
+}
+
+bool Ledger::isUsedThere(const RecordNumber& entry) const {
+    const auto found = items.find(entry);
+    return found != items.end() && found->second.isUsedThere;
+}
+
 void Ledger::takeBack(const RecordNumber& entry) {
     const auto found = items.find(entry);
     if (found == items.end()) return;
@@ -584,6 +593,7 @@ std::optional<Ledger::Rank> Ledger::rankOfScene(const RecordNumber& record, cons
 }
 
 Ledger::Rank Ledger::rankOf(const SharedItem& item, const State& state) const {
+    if (state.open && item == SharedItem(RecordNumber(kMix.first, kUsage))) return Rank::Scenes;
     if (isEntry(item) && openEntries) return Rank::Entry;
     if (!state.open && state.lookAt == Time()) return Rank::Again;
     const auto* const value = std::get_if<ParamAddress>(&item);

@@ -166,6 +166,10 @@ public:
     };
     void seeThere(const RecordNumber& entry, const SeenThere& what);
     std::optional<SeenThere> seenThere(const RecordNumber& entry) const;
+    // Whether it holds any there, as far as its places were counted or that one was seen. Neither a break nor
+    // an act of its user makes it an empty one here.
+    void noteThere(const RecordNumber& entry, bool isUsed);
+    bool isUsedThere(const RecordNumber& entry) const;
     // The last store was taken back on both sides, or done again. The entry that it had replaced gets its old
     // bond.
     void takeBack(const RecordNumber& entry);
@@ -227,6 +231,7 @@ private:
         Bond bondOfReplaced = Bond::Unknown; // by the last store
         bool wasSame = false;                // before a break, and not proven since
         bool isNewerThere = false;
+        bool isUsedThere = false;
         std::optional<SeenThere> seenThere;
         unsigned provenBefore = 0; // it was stored
         int attempts = 0, looks = 0;
@@ -263,6 +268,7 @@ private:
         Followed,   // may have changed along with others, or was just taken
         Recalled,   // scene that tells what the mix is
         Upcoming,   // scene
+        Scenes,     // that there are: a short question, and the list shows them while they are still to come
         Record,     // of live values
         Value,      // any other
         Again,      // is open no more, and only compared again

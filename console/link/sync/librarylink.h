@@ -127,7 +127,6 @@ private:
     void followStore(const Heard& h);
     void followRecall(const Heard& h);
     void noteRecallThere(const Heard& h);
-    void followRecallFromHere(int scene, LiveRecord live);
     void followClear(const Heard& h);
     void followValue(const Heard& h);
     void followStoreUndo(const Heard& h);

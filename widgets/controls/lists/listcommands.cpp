@@ -37,7 +37,8 @@ bool CListWidge::confirm(EntryAct act, const QString& question, bool wanted, con
                 QByteArray record;
                 if (row->isValid()) row->getBuffer(record);
                 places.push_back({row->getLibIndex(), record, row->columnText(row->TitleColumn, false),
-                                  row->isUnsure(), row->isMissing(), row->titleThere(), row->isNewThere()});
+                                  row->isUnsure(), row->isMissing(), row->titleThere(), row->isNewThere(),
+                                  row->isOnlyThere()});
             }
         return places;
     };

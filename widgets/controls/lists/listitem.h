@@ -47,11 +47,12 @@ public:
     virtual bool isProtected() const = 0;
     virtual QString undoText() const = 0; // what its undo does, with %1 for the entry; empty without one
     bool hasUndo() const { return !undoText().isEmpty(); }
-    virtual int undoneEntries() const { return 0; }   // that its undo replaces, from this one on
-    virtual bool isUnsure() const { return false; }   // the console may hold another one under its number
-    virtual bool isMissing() const { return false; }  // or is known to hold none
-    virtual QString titleThere() const { return {}; } // or another one of this title, else null
-    virtual bool isNewThere() const { return false; } // or may have got one since that was seen
+    virtual int undoneEntries() const { return 0; }    // that its undo replaces, from this one on
+    virtual bool isUnsure() const { return false; }    // the console may hold another one under its number
+    virtual bool isMissing() const { return false; }   // or is known to hold none
+    virtual QString titleThere() const { return {}; }  // or another one of this title, else null
+    virtual bool isNewThere() const { return false; }  // or may have got one since that was seen
+    virtual bool isOnlyThere() const { return false; } // or is known to hold one, while there is none here
     virtual bool isRecallable() const { return isValid(); }
     virtual bool holdsFaders() const { return false; } // once something is stored there
 
