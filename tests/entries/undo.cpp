@@ -691,10 +691,10 @@ TEST_F(UndoSteps, SayWhyTheyCannotBeTakenBack) {
     desk.console.edit({kUK_UserLevel, kUserLevel, 0}, 0);
     desk.quiet();
     EXPECT_EQ(answer(), "Brought back: CH 21 Fader");
-    EXPECT_EQ(desk.line("news"), "Brought back: CH 21 Fader");
+    EXPECT_EQ(desk.api->document().news(), "Brought back: CH 21 Fader");
     EXPECT_EQ(desk.value(kInputFader, kFader, 20), 0);
     EXPECT_EQ(answer(), "There was nothing to undo");
-    EXPECT_EQ(desk.line("news"), "");
+    EXPECT_EQ(desk.api->document().news(), "");
     change(kInputFader, kFader, 21, 300);
     EXPECT_EQ(desk.api->document().notice(), "") << "that was about the act before";
 

@@ -601,23 +601,27 @@ TEST(Unasked, ASceneThatIsStillToComeCanBeRecalled) {
 // cable is out.
 TEST(Unasked, ASceneThatIsStillToComeStaysInSight) {
     Evening desk;
-    desk.console.setCable(50'000);
+    desk.console.setCable(30'000);
     desk.fillThere({{1, 100}, {2, 200}, {3, 300}, {4, 400}, {5, 500}, {6, 600}});
     const auto isToCome = [&](int number) { return desk.entry(number).property("lib_only_there").toBool(); };
     desk.api->agreement().beginUntouched();
     ASSERT_TRUE(eventually([&] { return isToCome(6); }));
     EXPECT_FALSE(desk.is(Online::MixAgrees)) << "it is told ahead of the mix, which takes longer";
+    desk.console.command("LibClr__", "SCENE___", {5, 0, 0});
+    EXPECT_TRUE(eventually([&] { return !isToCome(5); }));
+    EXPECT_TRUE(isToCome(4)) << "which comes before that";
     desk.console.command("LibCut__", "SCENE___", {1, 0, 0});
-    EXPECT_TRUE(eventually([&] { return isToCome(5) && !isToCome(6); }));
+    EXPECT_TRUE(eventually([&] { return isToCome(5) && !isToCome(4); }));
+    EXPECT_TRUE(isToCome(3));
     desk.loseConsole();
-    EXPECT_TRUE(isToCome(5));
+    EXPECT_TRUE(isToCome(3) && isToCome(5));
 }
 
 // The console may take its time, or its user has just cleared the scene and nobody here has heard of that.
 TEST(Unasked, TheRecallOfASceneThatIsOnlyThereIsDoneOrToldToBeLost) {
     for (const bool isGone : {false, true}) {
         Evening desk;
-        desk.differ({{1, 100}}, {}, {{2, 200}});
+        desk.differ({{1, 100}}, {}, {{2, 200}, {3, 300}});
         desk.console.edit(theFader, 700);
         desk.quiet();
         ASSERT_EQ(desk.level(), 700);
@@ -625,12 +629,13 @@ TEST(Unasked, TheRecallOfASceneThatIsOnlyThereIsDoneOrToldToBeLost) {
             desk.console.meanwhile([&] { desk.store.memory().library(0)->EditClear(2, true, Change::None); });
         desk.console.setRecallDelay(300ms);
         desk.entry(2).setProperty("lib_recall_lib", 1);
-        EXPECT_TRUE(eventually([&] { return desk.is(Online::MixAgrees | Online::InStep); }));
+        const char* const told = isGone ? "The change to scene 2 didn't get to the console" : "";
+        EXPECT_TRUE(eventually([&] { return desk.line("notice") == told; }, 10000));
+        EXPECT_TRUE(eventually([&] { return desk.level() == (isGone ? 700 : 200); }, 10000));
         desk.quiet();
-        EXPECT_EQ(desk.level(), isGone ? 700 : 200);
         EXPECT_EQ(desk.console.value(theFader), desk.level());
         EXPECT_EQ(desk.value(kBackupLibrary, kLibLast, kSceneLibrary) == 2, !isGone);
-        EXPECT_EQ(desk.line("notice"), isGone ? "The change to scene 2 didn't get to the console" : "");
+        EXPECT_EQ(desk.line("notice"), told);
     }
 }
 

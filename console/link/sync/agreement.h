@@ -150,6 +150,8 @@ public:
     // The console has recalled another scene than the one that has this number here.
     void metAnotherScene();
     bool isMissingThere(const RecordNumber& entry) const;
+    // Some that aren't here may have come, gone or moved there.
+    void count(int library) { touch(RecordNumber{library, kUsage}, Hand::Nobody); }
     // It is known to hold one that isn't here, or not yet.
     bool isOnlyThere(const RecordNumber& entry) const;
     // The title of another entry that it is known to hold, empty until that has been seen.

@@ -374,8 +374,7 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
         unmarkPending(kind, entry); // it would replace what the console's user has just made
         agreement.mayDiffer({kind, entry}, staying.contains(entry) ? withstood : news[entry]);
     }
-    // Which of those that aren't here does it hold now?
-    if (moves || !isRepeated) agreement.mayDiffer(RecordNumber{kind, kUsage}, Hand::Nobody);
+    if (moves || !isRepeated) agreement.count(kind);
     if (!moves) return;
     if (recallSent && kind == kSceneLibrary) recallSent->crossed = true;
     for (Awaited& command : awaited) {
