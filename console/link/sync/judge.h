@@ -3,6 +3,7 @@
 #include "console/link/records.h"
 #include "console/link/sync/ledger.h"
 #include "console/link/sync/recordtransfer.h"
+#include "console/link/sync/rulings.h"
 
 #include <span>
 #include <vector>
@@ -18,7 +19,7 @@ class CorvanIMemAPI;
 // 2. Some differences are left out: those that prove nothing, such as a fader on its way; those that tell who
 //    is there, and the two part if it is another console; and values that can't stand here.
 // 3. If nothing else differs, the two are proven equal, or what can't stand here is named.
-// 4. The rules in standing.h say what follows from the rest: something is asked first, the console's values
+// 4. The rules in rulings.h say what follows from the rest: something is asked first, the console's values
 //    are taken, they are named, or the two part.
 //
 // Of an entry: it is equal, or these rules say whether the console's is taken or named.
