@@ -53,43 +53,35 @@ Agreement::Agreement(CorvanIMemAPI& api)
 
 // ---- How the two stand
 
-void Agreement::happened(LinkEvent event, const std::optional<PartingReason>& why) {
-    const Standing next = after(standing, event);
-    if (next != Standing::Apart || (next == standing && event != LinkEvent::Parting)) return stand(next);
-    // Editor and console part, for whatever reason. Nothing tells any more what a late move of the console's
-    // user has taken back here, nor which entries have gone.
-    for (const ParamAddress& each : ledger.wishesIn(kMix, ledger.newestTouch()))
-        if (ownerOf(each) == Owner::Both && valueHere(each) != ledger.wanted(each)->value)
-            changes.lost("of " + nameOf(each));
-    judging.tellGone(true);
-    // A transfer that broke off hasn't brought it back.
-    const bool isStillLost = reason.mixIsLost && why && why->kind == PartingReason::BrokeOff;
-    if (why) reason = *why;
-    reason.mixIsLost |= isStillLost;
-    stand(next, lineFor(reason));
+void Agreement::happened(LinkEvent event, const PartingReason& why) {
+    const LinkState next = after(state, event, ledger.newestTouch(), why);
+    const bool parts = event == LinkEvent::Parting || (next.standing == Standing::Apart && !isApart());
+    if (parts) tellLast();
+    if (parts || next.standing != state.standing)
+        qCInfo(link, "%s -> %s%s", nameOf(state.standing), nameOf(next.standing),
+               parts ? qUtf8Printable(": " + lineFor(next.reason)) : "");
+    state = next;
+    if (!parts) return;
     startAnew(true);
     if (api.MAPI_online() & Online::Wanted) api.leaveConsole();
     if (transfer) transfer->parting.request_stop();
     show();
 }
 
-void Agreement::happened(MixNews news) { since = after(since, news, ledger.newestTouch()); }
-
-void Agreement::stand(Standing now, const QString& why) {
-    if (now != standing || !why.isEmpty())
-        qCInfo(link, "%s -> %s%s", nameOf(standing), nameOf(now),
-               qUtf8Printable(why.isEmpty() ? why : ": " + why));
-    if (standing == Standing::Blank && now == Standing::Filling) entriesAreKnown = false, hasTakenMix = true;
-    standing = now;
+// Once the two are apart, nothing tells any more what a late move of the console's user has taken back here,
+// nor which entries have gone.
+void Agreement::tellLast() {
+    for (const ParamAddress& each : ledger.wishesIn(kMix, ledger.newestTouch()))
+        if (ownerOf(each) == Owner::Both && valueHere(each) != ledger.wanted(each)->value)
+            changes.lost("of " + nameOf(each));
+    judging.tellGone(true);
 }
 
 void Agreement::beginUntouched() {
     const ApiLocker lock(api.mutex());
     happened(LinkEvent::NewSession);
-    reason.mixIsLost = false;
     api.heldTurns().forgetAll();
-    entriesAreKnown = true;
-    hasTakenMix = keepsGone = false;
+    keepsGone = false;
     startAnew(true);
     api.libraryLink().movedEntries().forgetAll();
     changes.forget();
@@ -106,7 +98,7 @@ void Agreement::linkChanged(bool up) {
     asking.linkChanged();
     if (!up) return;
     const ApiLocker lock(api.mutex());
-    if (standing == Standing::Interrupted) api.document().DSL_keepOlderFile();
+    if (state.standing == Standing::Interrupted) api.document().DSL_keepOlderFile();
     coupleSelections();
 }
 
@@ -115,8 +107,6 @@ void Agreement::join() {
     if (!isApart()) return;
     gather(); // or what was done before would count as done since
     happened(LinkEvent::Joining);
-    happened(MixNews::Joined);
-    reason.mixIsLost = false;
     api.heldTurns().doubtAll();
     askForLevels(Clock::now());
 }
@@ -125,7 +115,6 @@ void Agreement::join() {
 void Agreement::startAnew(bool withLibraries) {
     ledger.startAnew(Clock::now(), withLibraries);
     judging.forgetFormerEntries();
-    happened(MixNews::Proven);
     newFile.clear();
 }
 
@@ -146,13 +135,12 @@ void Agreement::coupleSelections() {
 
 void Agreement::interrupted() {
     const ApiLocker lock(api.mutex());
-    if (transfer && !isApart()) part({PartingReason::BrokeOff}); // its rest might go to another console
+    if (transfer && !isApart()) happened(LinkEvent::TransferBrokeOff); // its rest might go to another console
     wasNotHeard();
     // A user who has saved the session means this console's show.
-    if (standing == Standing::Filling && api.document().DSL_documentSaved()) happened(LinkEvent::Work);
-    const bool isAmidLibraries = standing == Standing::Together && awaitsEntries();
-    happened(isAmidLibraries ? MixNews::BreakAmidLibraries : MixNews::Break);
-    happened(LinkEvent::Break);
+    if (state.standing == Standing::Filling && api.document().DSL_documentSaved()) happened(LinkEvent::Work);
+    const bool isAmidLibraries = state.standing == Standing::Together && awaitsEntries();
+    happened(isAmidLibraries ? LinkEvent::BreakAmidLibraries : LinkEvent::Break);
     ledger.interrupted(Clock::now());
     ledger.askFirst(kSounding, Hand::Taken, {}); // at once: it tells whether the console has begun anew
     api.libraryLink().forgetPending();
@@ -168,14 +156,14 @@ void Agreement::messageLost() {
     // The cable may be another one now. Until its speed is known, no look waits for hands to rest: they would
     // go on from what nobody knows.
     ledger.measured({});
-    happened(MixNews::Missed);
+    happened(LinkEvent::Missed);
     releaseSelectKeys();
     reconsider();
 }
 
 void Agreement::portWasGone() {
     const ApiLocker lock(api.mutex());
-    happened(MixNews::PortGone);
+    happened(LinkEvent::PortGone);
     ledger.doubtShow(Clock::now());
     asking.messageLost();
     ledger.askFirst(kSounding, Hand::Taken, {}); // at once: it tells whether the console has begun anew
@@ -185,8 +173,9 @@ void Agreement::wasNotHeard() {
     ledger.forgetHeard(asking.missesAnswer() ? 0 : heardTouch);
     // What was sent before the silence may have got there, and is compared when the console is back. But a
     // session that has never had its mix would lose it to that.
-    const auto since = standing == Standing::Blank ? Clock::time_point() : asking.silentFrom();
-    if (const auto act = ledger.newestWish(since)) part({PartingReason::MayBeChangedAlone, nameOf(*act)});
+    const auto silentFrom = state.standing == Standing::Blank ? Clock::time_point() : asking.silentFrom();
+    if (const auto act = ledger.newestWish(silentFrom))
+        part({PartingReason::MayBeChangedAlone, nameOf(*act)});
 }
 
 // The console tells only once that a select key was let go, and a recall spares the channels whose keys are
@@ -203,20 +192,21 @@ void Agreement::releaseSelectKeys() {
 bool Agreement::mayHaveLostItsMix() const {
     // Its port goes when it loses its power. Without any work, too, the session may hold the only copy of the
     // mix that the console had before.
-    const bool wasInterrupted = standing == Standing::Interrupted || since.portWasGone ||
-                                (standing == Standing::Blank && since.missed && hasTakenMix);
-    return wasInterrupted && !since.itsMixIsMeant && ledger.isOpen(kMix);
+    const bool wasInterrupted =
+        state.standing == Standing::Interrupted || state.since.portWasGone ||
+        (state.standing == Standing::Blank && state.since.missed && state.hasTakenMix);
+    return wasInterrupted && !state.since.itsMixIsMeant && ledger.isOpen(kMix);
 }
 
 bool Agreement::hasLostItsMix() const {
     const ApiLocker lock(api.mutex());
-    return reason.mixIsLost;
+    return state.reason.mixIsLost;
 }
 
 // The file may hold what was here until now, also if that was saved since the break. Later it won't.
 void Agreement::tookTheirs() {
-    if (!since.missed || since.anyIsTaken) return;
-    happened(MixNews::Taken);
+    if (!state.since.missed || state.since.anyIsTaken) return;
+    happened(LinkEvent::Taken);
     api.document().DSL_keepOlderFile();
 }
 
@@ -229,7 +219,7 @@ bool Agreement::mixIsProven() const {
 }
 
 bool Agreement::knowsLastRecall() const {
-    return !(since.missed || asking.missesAnswer()) || !(api.MAPI_online() & Online::Wanted);
+    return !(state.since.missed || asking.missesAnswer()) || !(api.MAPI_online() & Online::Wanted);
 }
 
 // Without the console's mix they may differ in anything. What it has replaced is another one there for sure.
@@ -239,11 +229,11 @@ bool Agreement::agreesOn(const ParamAddress& setting) const {
     if (const auto wish = ledger.wanted(setting); wish && wish->isRecalled) return false;
     const auto hasIt = [&](const RecordNumber& record) { return isIn(setting, record); };
     if (ledger.isNamed(part) || std::ranges::any_of(ledger.awaited(), hasIt)) return false;
-    return !(since.missed || holdsNoWork(standing)) || !ledger.isOpen(part);
+    return !(state.since.missed || holdsNoWork(state.standing)) || !ledger.isOpen(part);
 }
 
 bool Agreement::isInDoubt() const {
-    const bool mayDiffer = since.missed || holdsNoWork(standing) || !ledger.awaited().empty();
+    const bool mayDiffer = state.since.missed || holdsNoWork(state.standing) || !ledger.awaited().empty();
     return mayDiffer && ledger.isOpen(kMix);
 }
 
@@ -259,7 +249,7 @@ void Agreement::answered(const ParamAddress& setting) {
 }
 
 void Agreement::askFirst(std::span<const UndoStep::Change> settings) {
-    if (!since.missed || standing == Standing::Interrupted) return;
+    if (!state.since.missed || state.standing == Standing::Interrupted) return;
     for (const UndoStep::Change& each : settings)
         if (!api.heldTurns().hasLearned(each.at)) ledger.askFirst(each.at, Hand::Nobody, Clock::now());
     asking.wake();
@@ -268,12 +258,9 @@ void Agreement::askFirst(std::span<const UndoStep::Change> settings) {
 bool Agreement::allAgrees() const { return mixIsProven() && ledger.allIsProven() && ledger.allAgrees(); }
 
 void Agreement::settle() {
-    entriesAreKnown = entriesAreKnown || hasCountedEntries();
+    if (!state.entriesAreKnown && hasCountedEntries()) happened(LinkEvent::EntriesCounted);
     if (isComparing() && ledger.mixIsProven()) {
-        const bool isReturn = since.restIsToCome && since.console != Console::Foreign;
-        happened(isReturn ? LinkEvent::Return : LinkEvent::MixProven);
-        happened(MixNews::Proven);
-        reason.mixIsLost = false;
+        happened(LinkEvent::MixProven);
         api.libraryLink().mixIsProven();
     }
     if (allAgrees()) happened(LinkEvent::AllProven);
@@ -299,7 +286,7 @@ void Agreement::show() {
     api.showNewestStep();
     // The console may never have heard of a recall here, and would store the mix from before.
     const auto recall = ledger.wanted(kSounding);
-    const bool isUnsure = standing == Standing::Interrupted || since.missesMix ||
+    const bool isUnsure = state.standing == Standing::Interrupted || state.since.recallIsLost ||
                           (recall && recall->touch == Ledger::Wish::lost) ||
                           api.libraryLink().awaitsCurrentTitle();
     const unsigned stores = !api.fullyOnline()            ? 0u
@@ -316,12 +303,12 @@ void Agreement::show() {
 
 std::optional<PartingReason> Agreement::whyApart() const {
     const ApiLocker lock(api.mutex());
-    return isApart() ? std::optional(reason) : std::nullopt;
+    return isApart() ? std::optional(state.reason) : std::nullopt;
 }
 
 QString Agreement::difference() const {
     const ApiLocker lock(api.mutex());
-    if (isApart()) return lineFor(reason);
+    if (isApart()) return lineFor(state.reason);
     if (asking.isUnheard()) return QStringLiteral("no answer: is the cable to it plugged in?");
     if (asking.isConsoleBusy()) return QStringLiteral("once it has finished loading");
     return namesOf(ledger.named());
@@ -338,7 +325,7 @@ Agreement::Acting::Acting(Agreement& agreement, Hand by)
     : agreement(agreement)
     , before(agreement.acting)
     , noEdit(by == Hand::Taken && !agreement.api.document().DSL_documentDirty() &&
-             ((holdsNoWork(agreement.standing) && !agreement.api.document().DSL_documentSaved()) ||
+             ((holdsNoWork(agreement.state.standing) && !agreement.api.document().DSL_documentSaved()) ||
               (agreement.transfer && agreement.transfer->upload))) {
     agreement.gather();
     agreement.acting = by;
@@ -404,13 +391,10 @@ void Agreement::touch(const SharedItem& item, Hand by) {
     const bool isHeard = api.fullyOnline() && !asking.isUnheard();
     const auto* const address = std::get_if<ParamAddress>(&item);
     const bool isAct = by == Hand::Here && !isEntry(item) && !(address && followsFromActs(*address));
-    if (standing == Standing::Blank && by == Hand::Here && !isEntry(item) && isHeard) by = Hand::Taken;
+    if (state.standing == Standing::Blank && by == Hand::Here && !isEntry(item) && isHeard) by = Hand::Taken;
     if (isApart()) return;
     if (by == Hand::Here || by == Hand::File) {
-        if (holdsNoWork(standing)) {
-            happened(MixNews::Begun);
-            happened(LinkEvent::Work, PartingReason{PartingReason::SessionBegun});
-        }
+        if (holdsNoWork(state.standing)) happened(LinkEvent::Work);
         if (!isApart() && !isEntry(item) && !(api.MAPI_online() & Online::Wanted))
             part({PartingReason::ChangedOffline});
         if (!isApart() && isAct && !isHeard) part({PartingReason::ChangedAlone, nameOf(item)});
@@ -426,7 +410,7 @@ void Agreement::touch(const SharedItem& item, Hand by) {
 
 void Agreement::mayDiffer(const ParamAddress& value, Hand by) {
     // A value that isn't shared may have had any consequences.
-    if (!partWith(value)) happened(MixNews::MuchChanged);
+    if (!partWith(value)) happened(LinkEvent::MuchChanged);
     touch(partWith(value).value_or(kMix), by);
     if (ownerOf(value) == Owner::Moment) coupleSelections(); // each follows the others
     settle();
@@ -448,7 +432,7 @@ void Agreement::mayDiffer(const RecordNumber& record, Hand by, std::optional<Rec
     if (!isShared(record)) return;
     // Of places that are empty here, one question tells whether they are there.
     const bool isEmpty = isEntry(record) && !ledger.contains(record);
-    if (!isEntry(record)) happened(MixNews::MuchChanged);
+    if (!isEntry(record)) happened(LinkEvent::MuchChanged);
     touch(isEmpty ? RecordNumber{record.first, kUsage} : record, by);
     reconsider();
 }
@@ -458,9 +442,8 @@ void Agreement::fetch(const RecordNumber& live, std::optional<RecordNumber> reca
     if (!isShared(live)) return;
     const auto now = Clock::now();
     ledger.replace(live, now, recalled);
-    if (live == kMix) happened(MixNews::Meant);
+    happened(live == kMix ? LinkEvent::RecalledThere : LinkEvent::MuchChanged);
     api.heldTurns().doubt(live);
-    happened(MixNews::MuchChanged);
     if (live == kMix) askForLevels(now);
     mayDiffer(kEdited, Hand::There);
     reconsider();
@@ -489,7 +472,7 @@ void Agreement::renumbered(const Marks& before) {
 }
 
 void Agreement::goneThere(const RecordNumber& entry, const QString& title) {
-    if (holdsNoWork(standing)) return;
+    if (holdsNoWork(state.standing)) return;
     changes.gone(entry, title);
     keepsGone = keepsGone || api.document().DSL_keepOlderFile();
 }
@@ -498,8 +481,7 @@ void Agreement::recalled(const RecordNumber& live) {
     gather(); // so that the next answer proves that the console has heard of it
     if (acting == Hand::Here) api.heldTurns().wasRecalled(live);
     if (live == kMix) api.movingFaders().recalled(acting == Hand::Here);
-    if (live == kMix) happened(MixNews::Came);
-    if (live == kMix && api.fullyOnline()) happened(MixNews::Meant);
+    if (live == kMix) happened(api.fullyOnline() ? LinkEvent::Recalled : LinkEvent::RecalledUnheard);
     ledger.overtake(live);
     const CLibraryBase& scenes = *api.image().library(kSceneLibrary);
     std::vector<std::byte> scene; // read only if there are wishes, as it is long
@@ -545,7 +527,7 @@ void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     if (news == EntryNews::Undone && takesAll())
         news = EntryNews::Replaced; // what stood here before is no more
     if (news == EntryNews::TakenBack || news == EntryNews::Undone) ledger.takeBack(entry);
-    const Bond bond = api.fullyOnline() ? after(ledger.bondOf(entry), news, standing) : Bond::Unknown;
+    const Bond bond = api.fullyOnline() ? after(ledger.bondOf(entry), news, state.standing) : Bond::Unknown;
     ledger.bind(entry, bond);
     if (news != EntryNews::Edited && news != EntryNews::Displaced) ledger.noteNewerThere(entry);
     if (::isCommon(bond) && bond != Bond::Posted)
@@ -564,7 +546,7 @@ void Agreement::notUnderstood() {
     if (misunderstood + api.times.longestRest > Clock::now()) return;
     misunderstood = Clock::now();
     ledger.openMix(misunderstood, Hand::Nobody);
-    happened(MixNews::MuchChanged);
+    happened(LinkEvent::MuchChanged);
     reconsider();
 }
 
@@ -579,7 +561,7 @@ bool Agreement::isCommonForRecall(const RecordNumber& entry) const {
 
 void Agreement::metAnotherScene() {
     ledger.forgetShow();
-    happened(MixNews::RecallLost);
+    happened(LinkEvent::RecallLost);
     mayDiffer(kMix, Hand::There);
 }
 
@@ -633,8 +615,8 @@ bool Agreement::isNewThere(const RecordNumber& entry) const {
 
 bool Agreement::awaitsEntries() const {
     if (isApart()) return false;
-    if (!entriesAreKnown || (standing == Standing::Blank && isComparing())) return true;
-    const Standing next = since.restIsToCome ? Standing::Together : standing;
+    if (!state.entriesAreKnown || (state.standing == Standing::Blank && isComparing())) return true;
+    const Standing next = state.since.restIsToCome ? Standing::Together : state.standing;
     return std::ranges::any_of(ledger.entries(), [&](const RecordNumber& entry) {
         return isNewThere(entry) &&
                ruleOn({.bond = ledger.bondOf(entry), .emptyHere = true}, next) == Ruling::Take;
@@ -670,14 +652,14 @@ void Agreement::tellWhatFileLacks() {
 
 bool Agreement::takesAll() const {
     const bool allIsFetched = transfer && !transfer->partial && transfer->withLibraries && !transfer->upload;
-    return holdsNoWork(standing) || allIsFetched;
+    return holdsNoWork(state.standing) || allIsFetched;
 }
 
 // ---- The console's answers
 
 void Agreement::learn(const ParamAddress& address, int theirs) {
     if (isApart() || valueHere(address) == theirs) return;
-    const bool expected = holdsNoWork(standing) || since.fills;
+    const bool expected = holdsNoWork(state.standing) || state.since.isChosen;
     if (!expected && std::ranges::count(SyncLists::identity, address))
         return part({PartingReason::AnotherConsole});
     const auto [module, parameter, instance] = address;
@@ -742,7 +724,6 @@ Agreement::Transfer::Transfer(Agreement& agreement, bool partial, bool withLibra
     const ApiLocker lock(agreement.api.mutex());
     agreement.gather();
     agreement.transfer = this;
-    before = agreement.standing;
     if (!partial) {
         agreement.asking.beginsToListen();
         agreement.startAnew(withLibraries);
@@ -766,14 +747,9 @@ Agreement::Transfer::~Transfer() {
     agreement.gather();
     agreement.transfer = nullptr;
     if (!partial && !agreement.isApart()) {
-        if (wasRefused && sharesMix(before))
-            agreement.stand(before); // nothing was moved, so this still holds
-        else if (!success)
-            agreement.part(wasRefused && before == Standing::Apart ? agreement.reason
-                                                                   : PartingReason{PartingReason::BrokeOff});
-        if (success) agreement.happened(MixNews::Transferred);
+        agreement.happened(end);
         // The console may have made something else of what it was sent.
-        if (success && upload) agreement.ledger.openMix(Clock::now(), Hand::Here);
+        if (end == LinkEvent::Transferred && upload) agreement.ledger.openMix(Clock::now(), Hand::Here);
     }
     agreement.settle();
 }

@@ -3,7 +3,7 @@
 #include "console/link/sync/changenotice.h"
 #include "console/link/sync/comparer.h"
 #include "console/link/sync/judge.h"
-#include "console/link/sync/whosemix.h"
+#include "console/link/sync/standing.h"
 #include "console/link/undohistory.h"
 #include "memapi/partingreason.h"
 
@@ -11,6 +11,9 @@
 
 // Knows how editor and console stand to each other, and tells the user. It hears of all that is changed on
 // either side and has it compared; judge.h says what becomes of a difference. It never writes to the console.
+//
+// - What happens between the two is told to happened(); standing.h says how they stand then.
+// - What may differ is told to mayDiffer(); ledger.h says when it is compared.
 //
 // A cable is soon in another console. Whenever something may have been missed and then much differs of which
 // nobody has told, the console is asked who it is, and for a scene of this show. They part if its model or
@@ -120,10 +123,9 @@ public:
 
     // ---- How the two stand, under the API lock
 
-    void happened(LinkEvent event, const std::optional<PartingReason>& why = {});
-    void happened(MixNews news);
-    Standing stands() const { return standing; }
-    bool isApart() const { return standing == Standing::Apart; }
+    void happened(LinkEvent event, const PartingReason& why = {}); // and whatever follows if they part
+    Standing stands() const { return state.standing; }
+    bool isApart() const { return state.standing == Standing::Apart; }
     bool isTransferring() const { return transfer; }
     // Whether the console would take back the recall that was the last one here.
     bool knowsLastRecall() const;
@@ -173,7 +175,7 @@ public:
     // that file lacks is told once it is known.
     void beganFile(const QString& name);
     // The same since a break, if it is still that console.
-    bool awaitsRest() const { return since.restIsToCome; }
+    bool awaitsRest() const { return state.since.restIsToCome; }
 
     int valueHere(const ParamAddress& address) const;
     // Whether the console holds something else there that this editor can't take over. No hand can go on from
@@ -183,33 +185,36 @@ public:
     bool isOwnSelection(const ParamAddress& address) const;
     // Whether something from the console may have got lost since the mix was proven, who it is since then,
     // and whether it is known why the mix differs.
-    bool hasMissed() const { return since.missed.has_value(); }
+    bool hasMissed() const { return state.since.missed.has_value(); }
     // After a break the console may come back without a mix, or be a new one. Nothing of it is followed
     // before one setting is found that somebody has made there, unless the user knows that there is none and
     // goes online with it.
     bool mayHaveLostItsMix() const;
-    bool isChosen() const { return since.fills; } // the console's mix, by this user
+    bool isChosen() const { return state.since.isChosen; } // the console's mix, by this user
     void foundItsMix() {
-        happened(MixNews::Meant);
+        happened(LinkEvent::Meant);
         ledger.askForAll();
     }
     void tellOfItsMix(bool isEmpty) {
-        if (isApart()) happened(isEmpty ? MixNews::SeenEmpty : MixNews::SeenMade);
+        if (isApart()) happened(isEmpty ? LinkEvent::SeenEmpty : LinkEvent::SeenMade);
     }
     // Whether the console came back without its mix. Then one setting there makes no mix that is worth more
     // than the one here.
     bool hasLostItsMix() const;
     bool wasChangedSince(const ParamAddress& value) const {
-        return since.missed && ledger.isOvertaken(value, *since.missed);
+        return state.since.missed && ledger.isOvertaken(value, *state.since.missed);
     }
     // Whether the console has heard of this act of the user, as it has answered something since.
     bool hasHeard(unsigned act) const { return act <= heardTouch; }
-    Console consoleThere() const { return since.console; }
-    bool isExplained() const { return since.explained || since.fills || holdsNoWork(standing); }
+    Console consoleThere() const { return state.since.console; }
+    void met(Console who) { state.since.console = who; } // as an answer has told
+    bool isExplained() const {
+        return state.since.explained || state.since.isChosen || holdsNoWork(state.standing);
+    }
     // Whether the mix may be another console's. Then its values are judged together: a few would look like
     // the doing of this console's user.
     bool mayBeStranger() const {
-        return since.missed && !isExplained() && since.console != Console::Familiar;
+        return state.since.missed && !isExplained() && state.since.console != Console::Familiar;
     }
     void tookTheirs();
 
@@ -243,8 +248,8 @@ public:
     public:
         Transfer(Agreement& agreement, bool partial, bool withLibraries, bool upload);
         ~Transfer();
-        void succeeded() { success = true; }
-        void refused() { wasRefused = true; } // before it had begun
+        void succeeded() { end = LinkEvent::Transferred; }
+        void refused() { end = LinkEvent::TransferRefused; } // before it had begun
         // Stopped when the two part, under the API lock: no answer is worth waiting for any more.
         std::stop_token parted() const { return parting.get_token(); }
 
@@ -254,15 +259,14 @@ public:
         const Comparer::Pause pause;
         const bool partial, withLibraries, upload;
         const std::stop_source parting;
-        Standing before;
-        bool success = false, wasRefused = false;
+        LinkEvent end = LinkEvent::TransferBrokeOff;
     };
 
 private:
     using Clock = std::chrono::steady_clock;
 
     // Under the API lock
-    void stand(Standing now, const QString& why = {});
+    void tellLast();
     void startAnew(bool withLibraries);
     bool isComparing() const;
     bool mixIsProven() const;
@@ -282,17 +286,13 @@ private:
 
     // Under the API lock
     Ledger ledger;
-    Standing standing = Standing::Blank;
-    PartingReason reason; // for which they are apart
+    LinkState state;
     Hand acting = Hand::Here;
     const Transfer* transfer = nullptr; // that runs
-    SinceMixWasProven since;
-    unsigned heardTouch = 0;     // number of the newest of which the console has heard
-    bool entriesAreKnown = true; // which ones the console has whose mix an untouched session has taken
-    bool hasTakenMix = false;    // has any, since it began
-    bool recallWasKnown = true;  // as the windows were told
-    QString newFile;             // that may lack some of the console's entries
-    bool keepsGone = false;      // since the session began: a copy each time would fill the folder
+    unsigned heardTouch = 0;            // number of the newest of which the console has heard
+    bool recallWasKnown = true;         // as the windows were told
+    QString newFile;                    // that may lack some of the console's entries
+    bool keepsGone = false;             // since the session began: a copy each time would fill the folder
     Clock::time_point misunderstood;
     ChangeNotice changes;
     Judge judging;

@@ -326,7 +326,7 @@ void Comparer::identify(std::stop_token stop) {
     if (stop.stop_requested()) return;
     busy = isBusy;
     identified = answered && !busy;
-    if (identified) agreement.happened(MixNews::NameFits);
+    if (identified) agreement.met(Console::Named);
     // Answers come behind a record that was asked for before.
     const bool tellsMore = api.blocks().count() != before;
     unanswered = answered ? 0 : tellsMore ? unanswered : unanswered + 1;

@@ -281,7 +281,7 @@ bool Judge::leaveDifferent(const SharedItem& item, std::vector<ValueDifference>&
 }
 
 void Judge::proveLive(const SharedItem& item, unsigned asked) {
-    if (item == SharedItem(kMix)) agreement.happened(MixNews::Came);
+    if (item == SharedItem(kMix)) agreement.happened(LinkEvent::MixKnown);
     for (const ParamAddress& each : ledger.wishesIn(item, asked))
         tellReplaced(each, ledger.wanted(each)->value);
     const bool wasInDoubt = agreement.isInDoubt();
@@ -357,7 +357,7 @@ void Judge::takeLive(const SharedItem& item, std::span<const ValueDifference> di
     agreement.tookTheirs();
     for (const Lost& each : lost) tellTakenBack(each);
     if (whole == SharedItem(kMix)) api.movingFaders().mixIsNews();
-    if (item == SharedItem(kMix)) agreement.happened(MixNews::Came);
+    if (item == SharedItem(kMix)) agreement.happened(LinkEvent::MixKnown);
     if (whole == SharedItem(kMix) && (toldAnotherScene || !found.touched)) askWhatSounds();
     if (item == SharedItem(kMix)) api.movingFaders().timesCame();
     const bool anotherSounds = std::ranges::count(differences, kSounding, &ValueDifference::address);
@@ -395,7 +395,7 @@ void Judge::missedRecall(Console from) {
     api.image().marks.replaced(Marks::ofEntries(kSceneLibrary), kLiveMark, kLiveMark);
     api.libraryLink().forgetUndo();
     if (from == Console::Foreign) return;
-    agreement.happened(MixNews::RecallLost);
+    agreement.happened(LinkEvent::RecallLost);
     agreement.mayDiffer(kMix, Hand::There);
 }
 
@@ -497,13 +497,13 @@ void Judge::missScene(const RecordNumber& scene, std::span<const std::byte> thei
     const bool goesOn = theirs.empty() || agreement.consoleThere() == Console::Named;
     const auto another = goesOn ? sceneOfBoth() : std::nullopt;
     if (!another || *another == scene) return meetStranger();
-    if (!theirs.empty()) agreement.happened(MixNews::SceneDiffers);
+    if (!theirs.empty()) agreement.met(Console::Doubtful);
     ledger.askOnlyFor(*another, Clock::now());
 }
 
 // The console's mix tells whether the two can go on. Not a fader of it is taken before.
 void Judge::meetStranger() {
-    agreement.happened(MixNews::NoSceneFits);
+    agreement.met(Console::Foreign);
     ledger.askOnlyFor(kMix, Clock::now());
 }
 
@@ -512,10 +512,10 @@ void Judge::meetStranger() {
 void Judge::meetScene(const RecordNumber& scene, std::span<const std::byte> theirs) {
     const bool isFirst = scene.second == firstScene() || isFirstScene(theirs);
     if (isFirst && agreement.consoleThere() != Console::Alike) {
-        agreement.happened(MixNews::FirstSceneFits);
+        agreement.met(Console::Alike);
         if (const auto another = sceneOfBoth()) return ledger.askOnlyFor(*another, Clock::now());
     }
-    agreement.happened(MixNews::SceneFits);
+    agreement.met(Console::Familiar);
     judgeAhead();
 }
 

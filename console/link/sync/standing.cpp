@@ -1,31 +1,121 @@
 #include "console/link/sync/standing.h"
 
-Standing after(Standing now, LinkEvent event) {
+namespace {
+
+LinkState apart(LinkState now, const PartingReason& why) {
+    now.standing = Standing::Apart;
+    now.reason = why;
+    now.since = {};
+    return now;
+}
+
+} // namespace
+
+LinkState after(LinkState now, LinkEvent event, unsigned touches, const PartingReason& why) {
     using enum Standing;
+    Standing& standing = now.standing;
+    SinceMixWasProven& since = now.since;
     switch (event) {
     case LinkEvent::NewSession:
-        return Blank;
-    case LinkEvent::MixCame:
-        return now == Blank ? Filling : now;
+        return {};
+    case LinkEvent::Parting:
+        return apart(now, why);
+
     case LinkEvent::Work:
         // Without the console's mix, a notch would move a live fader to where it stands here.
-        return now == Blank ? Apart : now == Filling ? Together : now;
-    case LinkEvent::Break:
-        return holdsNoWork(now) ? Blank : now == Apart ? Apart : Interrupted;
-    case LinkEvent::MixProven:
-        return now == Interrupted ? MixOnly : now;
-    case LinkEvent::Return:
-        return now == Interrupted ? Together : now;
-    case LinkEvent::AllProven:
-        return now == Apart ? Apart : Together;
-    case LinkEvent::Parting:
-        return Apart;
+        if (standing == Blank) return apart(now, {PartingReason::SessionBegun});
+        if (standing != Filling) break;
+        standing = Together;
+        since.isChosen = true;
+        break;
     case LinkEvent::Joining: // as after a break in which nobody here has done anything
-        return now == Apart ? Interrupted : now;
-    case LinkEvent::TransferOfAll:
-        return Together;
+        standing = Interrupted;
+        since = {.missed = touches, .itsMixIsMeant = since.itsMixIsMeant, .isChosen = true};
+        now.reason.mixIsLost = false;
+        break;
+    case LinkEvent::SeenMade: // and it may be any
+        since.itsMixIsMeant = false;
+        break;
+    case LinkEvent::SeenEmpty:
+        since.itsMixIsMeant = true;
+        break;
+
     case LinkEvent::TransferOfMix:
-        return now == Together || holdsNoWork(now) ? Together : MixOnly;
+    case LinkEvent::TransferOfAll:
+        now.beforeTransfer = standing;
+        if (event == LinkEvent::TransferOfAll || holdsNoWork(standing)) standing = Together;
+        if (standing != Together) standing = MixOnly;
+        since = {};
+        break;
+    case LinkEvent::Transferred: // it is the console that the user has chosen
+        since.explained = true;
+        break;
+    case LinkEvent::TransferRefused: // so what held before still does
+        if (now.beforeTransfer == Apart) return apart(now, now.reason);
+        if (!sharesMix(now.beforeTransfer)) return after(now, LinkEvent::TransferBrokeOff);
+        standing = now.beforeTransfer;
+        break;
+    case LinkEvent::TransferBrokeOff: // nor has it brought back a mix that was lost
+        return apart(now, {.kind = PartingReason::BrokeOff, .mixIsLost = now.reason.mixIsLost});
+
+    case LinkEvent::Recalled:
+        since.itsMixIsMeant = true;
+        [[fallthrough]];
+    case LinkEvent::RecalledUnheard:
+    case LinkEvent::MixKnown:
+        since.recallIsLost = false;
+        break;
+    case LinkEvent::RecallLost:
+        since.recallIsLost = true;
+        break;
+    case LinkEvent::RecalledThere:
+        since.itsMixIsMeant = true;
+        [[fallthrough]];
+    case LinkEvent::MuchChanged: // once something was missed, it may be another console that tells
+        since.explained |= !since.missed;
+        break;
+    case LinkEvent::MixCame:
+        if (standing != Blank) break;
+        standing = Filling;
+        now.hasTakenMix = true;
+        now.entriesAreKnown = false;
+        break;
+    case LinkEvent::Meant:
+        since.itsMixIsMeant = true;
+        break;
+    case LinkEvent::Taken:
+        since.anyIsTaken = true;
+        break;
+
+    case LinkEvent::Missed:
+        if (!since.missed) since.missed = touches;
+        since.console = Console::Unknown;
+        since.explained = false;
+        break;
+    case LinkEvent::BreakAmidLibraries:
+        since.restIsToCome = true;
+        [[fallthrough]];
+    case LinkEvent::Break: // whatever the user has chosen, he has meant the mix that was there
+        if (standing != Apart) standing = holdsNoWork(standing) ? Blank : Interrupted;
+        since.isChosen = since.itsMixIsMeant = since.anyIsTaken = false;
+        break;
+    case LinkEvent::PortGone:
+        since.portWasGone = true;
+        since.itsMixIsMeant = false;
+        break;
+
+    case LinkEvent::EntriesCounted:
+        now.entriesAreKnown = true;
+        break;
+    case LinkEvent::MixProven:
+        if (standing == Interrupted)
+            standing = since.restIsToCome && since.console != Console::Foreign ? Together : MixOnly;
+        since = {};
+        now.reason.mixIsLost = false;
+        break;
+    case LinkEvent::AllProven:
+        if (standing != Apart) standing = Together;
+        break;
     }
     return now;
 }

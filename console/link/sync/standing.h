@@ -1,6 +1,11 @@
 #pragma once
 
-// The rules by which editor and console get along, without threads, clocks or links.
+// How editor and console stand to each other, and to one entry of a library. Whatever happens between them is
+// an event, and after() tells how they stand then. It knows no threads, clocks or links.
+
+#include "memapi/partingreason.h"
+
+#include <optional>
 
 // ---- How the two stand
 
@@ -13,22 +18,6 @@ enum class Standing {
     Apart,       // the two may differ in anything: offline until there is one mix again
 };
 
-// Events between editor and console.
-enum class LinkEvent {
-    NewSession,
-    MixCame,
-    Work, // the user here has changed something
-    Break,
-    MixProven,
-    Return, // the mix is proven, and the console is the one from before: what it still owes comes now
-    AllProven,
-    Parting,
-    Joining, // the user goes online without a synchronisation
-    TransferOfAll,
-    TransferOfMix,
-};
-
-Standing after(Standing now, LinkEvent event);
 const char* nameOf(Standing standing); // for the log
 
 // Sessions without work have nothing to lose to the console's.
@@ -47,6 +36,72 @@ enum class Console {
     Familiar, // it has a scene of this show
     Foreign,  // it has no scene of this show
 };
+
+// What is known since the mix was proven equal, or another one counts
+struct SinceMixWasProven {
+    // Something from the console may have got lost, the first time after so many touches.
+    std::optional<unsigned> missed;
+    bool recallIsLost = false; // the console has recalled another scene than the one that sounds here
+    bool portWasGone = false;  // for a moment, and its plug may be in another console
+    bool restIsToCome =
+        false; // the libraries were still coming when the cable broke: this console's do so again
+
+    Console console = Console::Unknown;
+    bool itsMixIsMeant = false; // by one of the users, be it empty
+    bool isChosen = false;      // its mix, by the user here: it counts, whichever console that is
+    bool anyIsTaken = false;    // of its values, which the file here may lack
+    bool explained = false;     // it is known why the mix may differ in anything
+
+    bool operator==(const SinceMixWasProven&) const = default;
+};
+
+struct LinkState {
+    Standing standing = Standing::Blank;
+    PartingReason reason;                      // why they are apart, or were the last time
+    Standing beforeTransfer = Standing::Blank; // how they stood before the last one
+    bool hasTakenMix = false;                  // the session without work has had a console's mix
+    bool entriesAreKnown = true;               // and it is known which entries that has
+    SinceMixWasProven since;
+};
+
+enum class LinkEvent {
+    NewSession, // without any work in it
+    Parting,    // for a reason that is told
+    // Acts of the user here
+    Work,      // of any kind
+    Joining,   // he goes online with the console's mix, whichever console that is
+    SeenMade,  // he is told that the console has a mix
+    SeenEmpty, // or that it has none, and may go online with it
+    // Transfers of the mix that he has chosen
+    TransferOfAll,
+    TransferOfMix, // without the libraries
+    Transferred,
+    TransferRefused, // by the console, before anything was moved
+    TransferBrokeOff,
+    // Recalls of a mix
+    Recalled,        // on both sides
+    RecalledUnheard, // here, and the console may not have heard of it
+    RecalledThere,   // and nobody here has seen yet what that has brought
+    RecallLost,      // there, without a word here
+    // What the console tells
+    MixCame,     // an answer with its whole mix, which may be out of date
+    MixKnown,    // its mix stands here, too
+    Taken,       // something of its mix was taken
+    Meant,       // its mix has a setting that somebody has made
+    MuchChanged, // something that may change all of the mix
+    // Losses
+    Missed, // something from the console, perhaps
+    Break,
+    BreakAmidLibraries, // while they were still coming
+    PortGone,           // for a moment
+    // What is proven by now
+    EntriesCounted, // which ones the console has
+    MixProven,      // to be equal
+    AllProven,
+};
+
+// `touches`: how many there have been by now.
+LinkState after(LinkState now, LinkEvent event, unsigned touches = 0, const PartingReason& why = {});
 
 // ---- How they stand to one entry of a library
 
