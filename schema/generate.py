@@ -23,7 +23,11 @@ AREAS = [(0, 'Scene'), (162, 'Setup'), (294, 'Backup'), (466, 'None')]
 
 KIND_NUMBERS = ('layout', 'predicate', 'preset', 'store', 'store2', 'before', 'after', 'options')
 VALUE_HOOKS = ('filter', 'range', 'defaults', 'redirect')
-VALUE_WORDS = {'pair': 'PairGroup', 'reset': 'PairReset'}
+# name in the schema: (C++ type, what holds without it)
+VALUE_WORDS = {'pair': ('PairGroup', 'None'), 'reset': ('PairReset', 'None'), 'owner': ('Owner', 'Both')}
+# in the order of ValueTypeRecord
+FLAGS = ('filled', 'mirror', 'house', 'trigger', 'byProduct', 'changesOthers', 'oneForAll', 'ofCues', 'selection',
+         'channelSelection')
 USER_KEYS = ('key', 'and')
 # the kinds of channels by what modules are called
 CHANNEL_KINDS = {'Input|In$': 'kInputs', 'Mix': 'kMixes', 'Matrix': 'kMatrices', 'Stereo|St_Mono': 'kStereoOuts',
@@ -121,8 +125,10 @@ def read_attributes(words, line):
             found[word] = hook(word, words.pop(0))
         elif word in VALUE_WORDS or word in USER_KEYS:
             found[word] = words.pop(0)
-        elif word in ('filled', 'mirror', 'together'):
+        elif word in FLAGS or word == 'together':
             found[word] = True
+            if word == 'trigger':
+                found['redirect'] = hook('redirect', 'readTrigger')
         else:
             sys.exit('%s: unknown word in "%s"' % (word, line))
     return found
@@ -206,6 +212,13 @@ def numbers(text):
     return [tuple(map(int, (run.split('-') * 2)[:2])) for run in text.split(',')]
 
 
+def between(run, modules):
+    """'A..B' -> the modules from A to B"""
+    names = [module.name for module in modules]
+    first, last = (run.split('..') * 2)[:2]
+    return modules[names.index(first):names.index(last) + 1]
+
+
 def record_fields(words, modules, records):
     """The fields of one record, in the order of the modules, as RecordField initialisers."""
     index, mode, fields = {module.name: module.number for module in modules}, 'All', []
@@ -216,8 +229,7 @@ def record_fields(words, modules, records):
     for word in words:
         run, parameters, instances, since, kept = re.fullmatch(
             r'([\w.]+)(?::([\d,-]+))?(?:\*(\d+))?(?:@(\d))?(~?)', word).groups()
-        first, last = (run.split('..') * 2)[:2]
-        for module in modules[index[first]:index[last] + 1]:
+        for module in between(run, modules):
             whole = [(0, len(module.parameters) - 1)]
             for start, end in numbers(parameters) if parameters else whole:
                 count = int(instances) if instances else 1 if mode == 'Record' else module.instances
@@ -258,6 +270,20 @@ def record_tables(found, modules):
             'const std::array<LibraryDescription, %d> LibraryDesc = {{' % len(libraries), *libraries, '}};']
 
 
+def single_tables(lines, modules):
+    """What travels value by value."""
+    rows = []
+    for line in lines:
+        name, *words = line.replace(':', '').split()
+        rows += ['', 'static constexpr ParameterRun %s[] = {' % name.lower()]
+        for run, _, wanted in (word.partition('/') for word in words):
+            for module in between(run, modules):
+                first, last = (wanted.split('..') * 2)[:2] if wanted else (module.parameters[0], module.parameters[-1])
+                rows.append('    {%s, %s, %s},' % (module.name, first, last))
+        rows += ['};', 'const std::span<const ParameterRun> %s = %s;' % (name, name.lower())]
+    return rows
+
+
 def signed(value):
     return value - (1 << 32) if value > 0x7FFFFFFF else value
 
@@ -266,12 +292,11 @@ def value_type(value):
     numbers = [signed(value[key]) for key in ('min', 'max', 'default')]
     limits = ('-2147483647 - 1' if n == -0x80000000 else str(n) for n in numbers)
     rules = (*(str(value.get(key, 0)) for key in VALUE_HOOKS),
-             *('%s::%s' % (kind, value.get(key, 'None')) for key, kind in VALUE_WORDS.items()))
-    filled, mirror = (str(key in value).lower() for key in ('filled', 'mirror'))
+             *('%s::%s' % (kind, value.get(key, default)) for key, (kind, default) in VALUE_WORDS.items()))
+    flags = (str(key in value).lower() for key in FLAGS)
     keys = (str(value.get(key, 0)) for key in USER_KEYS)
-    return '{%s, %s, %s, %s, %s, %s}' % (
-        ', '.join(limits), KINDS[value['kind']][0], ', '.join(rules), filled, mirror,
-        ', '.join(keys))
+    return '{%s, %s, %s, %s, %s}' % (
+        ', '.join(limits), KINDS[value['kind']][0], ', '.join(rules), ', '.join(flags), ', '.join(keys))
 
 
 def constants(modules):
@@ -327,7 +352,7 @@ def tables(found, modules):
             'const std::span<const ValueTypeRecord> ValueTypeTable = types;', '',
             'static constexpr ParameterDescription parameters[] = {', *parameters, '};', '',
             'const std::array<ElementDescription, %d> ElementDesc = {{' % len(modules), *elements, '}};', '',
-            *record_tables(found, modules)]
+            *record_tables(found, modules), *single_tables(found['singles'], modules)]
 
 
 def hook_lists():

@@ -228,7 +228,7 @@ int CElement::SetValueList(int parameter, std::span<const IndexedValue> values, 
 
 // Titles, comments and triggers are no edits of the mix, nor is what the memory works out by itself.
 bool CElement::EditsScene(int parameter) const {
-    if (isWorkedOut(number, parameter)) return false;
+    if (typeOf(parameter).byProduct) return false;
     switch (number) {
     case kSceneReserved:
     case kSceneComment:

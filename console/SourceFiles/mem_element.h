@@ -140,10 +140,7 @@ private:
     const ValueTypeRecord& typeOf(int parameter) const {
         return ValueTypeTable[description.parameters[parameter].valueType];
     }
-    const ValueTypeRecord& typeOrNone(int parameter) const {
-        static constexpr ValueTypeRecord none{};
-        return hasParameter(parameter) ? typeOf(parameter) : none;
-    }
+    const ValueTypeRecord& typeOrNone(int parameter) const { return valueTypeOf(number, parameter); }
     // All instances of a parameter, in the current client's image or in the live one.
     std::byte* storage(int parameter) const;
     std::byte* liveStorage(int parameter) const;

@@ -33,6 +33,14 @@ constexpr bool lessThan(StorageKind kind, std::int32_t a, std::int32_t b) {
 enum class PairGroup : std::uint8_t { None, Shared, SwitchedOn };
 enum class PairReset : std::uint8_t { None, ToDefault, Spread, ToOne };
 
+// The side that a value belongs to.
+enum class Owner : std::uint8_t {
+    Both,    // the same on both sides
+    Console, // only the console knows: taken from there, never sent
+    Moment,  // selected, cued or held: the same on both sides while they are coupled, but no setting
+    Each     // every side has its own, or it changes by itself
+};
+
 struct ValueTypeRecord {
     std::int32_t minimum;
     std::int32_t maximum;
@@ -45,8 +53,10 @@ struct ValueTypeRecord {
     std::uint8_t readRedirect;
     PairGroup pairGroup;
     PairReset pairReset;
-    bool filled; // holds its default before the first reset
-    bool mirror; // reads and writes reach a value at another address; only that one counts
+    Owner owner;
+    // The schema explains these words.
+    bool filled, mirror, house, trigger, byProduct, changesOthers, oneForAll, ofCues, selection,
+        channelSelection;
     // The modules of the user keys that grant a change, 0 for none.
     std::uint16_t userKey;
     std::uint16_t secondUserKey;
@@ -75,6 +85,16 @@ struct ElementDescription {
 extern const std::span<const ValueTypeRecord> ValueTypeTable;
 extern const std::array<ElementDescription, kModuleCount> ElementDesc;
 extern const std::size_t AreaSizes[3];
+
+// A parameter that isn't there is of no type: all of it is 0.
+inline const ValueTypeRecord& valueTypeOf(int module, int parameter) {
+    static constexpr ValueTypeRecord none{};
+    if (std::size_t(module) >= ElementDesc.size()) return none;
+    const auto& parameters = ElementDesc[std::size_t(module)].parameters;
+    return std::size_t(parameter) < parameters.size()
+               ? ValueTypeTable[parameters[std::size_t(parameter)].valueType]
+               : none;
+}
 
 // Which instances of a module a field of a record holds.
 enum class InstanceMode : std::uint8_t {
@@ -132,3 +152,9 @@ inline constexpr int kCollectionCount = 36;
 
 extern const std::array<RecordKind, kCollectionCount> CollectionDesc;
 extern const std::array<LibraryDescription, kLibraryCount> LibraryDesc;
+
+// What travels value by value: parameters of a module, each with all of its instances.
+struct ParameterRun {
+    std::uint16_t module, first, last;
+};
+extern const std::span<const ParameterRun> InitialPrologue, Prologue, Epilogue;

@@ -37,7 +37,7 @@ int forEachValue(const RecordKind& kind, int layout, Visit visit, bool allRecord
         const int count = field.mode == InstanceMode::Share && !allRecords ? field.instances / kind.records
                                                                            : field.instances;
         for (int p = field.firstParameter; p <= field.lastParameter; ++p) {
-            const StorageKind stored = ValueTypeTable[ElementDesc[field.module].parameters[p].valueType].kind;
+            const StorageKind stored = valueTypeOf(field.module, p).kind;
             const int width = widthOf(stored) ? widthOf(stored) : 1;
             offset = (offset + width - 1) / width * width;
             visit(RecordValues{field, p, offset, count, stored});

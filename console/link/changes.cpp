@@ -32,6 +32,10 @@ constexpr bool dependsOnWhatWasAsked(int element, int parameter, int asked) {
     }
 }
 
+constexpr bool isEqualizerFlat(int element, int parameter) {
+    return parameter == kEQFlat && modules::eq.kindOf(element);
+}
+
 } // namespace
 
 // A 32-channel console has no channels 33 to 48: what selects the outputs behind them moves up.
@@ -134,7 +138,8 @@ Result CorvanIMemAPI::setForUser(short element, short parameter, short channel, 
     const ChangeKinds kinds = effectChooses ? changeKinds : changeKinds & ~Change::Console;
     const bool momentary =
         element == kBackupEffect && (parameter == kEffectPlayFlag || parameter == kEffectRecFlag);
-    const bool send = !isSelection(element, parameter) || prefers(preference::SendSelection);
+    const bool send =
+        !isSelection(paramAddress(element, parameter, channel)) || prefers(preference::SendSelection);
     const Result result = momentary ? S_OK
                           : send    ? store(*target, parameter, channel, value, kinds, kFromApi)
                                     : storeOwnSelection(*target, parameter, channel, value, kinds);

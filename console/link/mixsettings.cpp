@@ -13,14 +13,13 @@ int rawValue(const CMixerMemory& memory, const ParamAddress& at) {
 
 bool isSetting(const ParamAddress& at) {
     const auto [module, parameter, instance] = at;
-    const bool noted = module == kBackupLibrary || module == kBackupLibraryTitle ||
-                       module == kBackupLibraryExtra || module == kBackupEffectLibrary;
+    const bool noted =
+        module == kBackupLibraryTitle || module == kBackupLibraryExtra || module == kBackupEffectLibrary;
     // A value that mirrors another one may be older than that.
     const bool mirrors = mirroredBy(module) || module == kBackupInputHA;
     // Values that the console isn't told follow from those that it is told.
-    return !noted && !mirrors && !isWorkedOut(module, parameter) &&
-           ElementDesc[module].trackedKinds & Change::Console && ownerOf(module, parameter) == Owner::Both &&
-           !isTrigger(module, parameter);
+    return !noted && !mirrors && !isByProduct(at) && ElementDesc[module].trackedKinds & Change::Console &&
+           ownerOf(module, parameter) == Owner::Both && !isTrigger(module, parameter);
 }
 
 static bool isDynamics(int module) { return module == kInputDynamics1 || modules::dynamics.kindOf(module); }
@@ -65,9 +64,7 @@ std::vector<ParamAddress> settingsOfType(const CMixerMemory& memory, const Param
 std::vector<ParamAddress> wordsOfText(const ParamAddress& at) {
     constexpr int fourLetters = 0x7E7E7E7E;
     const auto& parameters = ElementDesc[at.module].parameters;
-    const auto isWord = [&](std::size_t p) {
-        return ValueTypeTable[parameters[p].valueType].maximum == fourLetters;
-    };
+    const auto isWord = [&](std::size_t p) { return valueTypeOf(at.module, int(p)).maximum == fourLetters; };
     std::vector<ParamAddress> words;
     for (std::size_t p = 0; p < parameters.size() && isWord(at.parameter); ++p)
         if (isWord(p)) words.push_back(paramAddress(at.module, int(p), at.instance));

@@ -65,7 +65,7 @@ ToldValue::Asker ToldValue::offer() const {
 }
 
 void ToldValue::doubtWhatFollows() const {
-    if (changesOthers(at) || isOneForAll(at.module)) api.agreement().mayDiffer(at, Agreement::Hand::There);
+    if (changesOthers(at) || isOneForAll(at)) api.agreement().mayDiffer(at, Agreement::Hand::There);
     api.agreement().editFlagsMayDiffer(at);
 }
 
@@ -89,7 +89,7 @@ void ToldValue::takeOver(bool isMove) const {
     ClientScope client(memory);
     if (api.synchronizer().takesPlain(at)) client->applyRules = false;
     client->suppressEditFlag |= api.movingFaders().isMoving(at); // the console tells whether that was edited
-    const bool movesCues = isMove && (isOfCues(at.module) || mayEndCue()); // there
+    const bool movesCues = isMove && (isOfCues(at) || mayEndCue()); // there
     const bool followsSelection = api.prefers(preference::TakeSelection);
     bool isTaken = false;
     const auto overwritten = overwrittenBy(memory, [&] { isTaken = store(followsSelection); });

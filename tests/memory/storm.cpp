@@ -133,12 +133,8 @@ TEST_F(Storm, RulesOverAnyStoredValues) {
 }
 
 // The console applies the same rules: what follows from a change of its own must not come back to it, late
-// and over what it has moved since. Commands are the link's to answer for.
+// and over what it has moved since. Triggers are the link's to answer for.
 TEST_F(Storm, NothingReturnsToTheConsole) {
-    const auto typeOf = [](int module, int parameter) -> const ValueTypeRecord& {
-        return ValueTypeTable[ElementDesc[module].parameters[parameter].valueType];
-    };
-    const int command = typeOf(kInputEQ, kEQFlat).readRedirect;
     for (int i = 0; i < 20000; ++i) {
         CElement& element = memory[static_cast<int>(random() % kBackupBattery)];
         const int parameter = static_cast<int>(random() % element.parameters());
@@ -150,7 +146,7 @@ TEST_F(Storm, NothingReturnsToTheConsole) {
         for (const ParamAddress& at : changed()) {
             const bool marked = memory[at.module].IsChanged(at.instance, at.parameter, Change::Console);
             memory[at.module].ClearChanged(at.instance, at.parameter, Change::All);
-            if (typeOf(at.module, at.parameter).readRedirect == command ||
+            if (valueTypeOf(at.module, at.parameter).trigger ||
                 at == ParamAddress{kBackupLibrary, kLibEditFlag, 0})
                 continue;
             ASSERT_FALSE(marked) << moduleName(at.module) << '/' << parameterName(at.module, at.parameter)

@@ -17,17 +17,18 @@ struct House : Desk {
 
     House() { goOnline(); }
     Settings settings() {
-        std::vector<ParamAddress> all = SyncLists::ofTheHouse;
-        std::ranges::copy(SyncLists::rightsOfItsGuest, std::back_inserter(all));
         Settings now;
-        for (const ParamAddress& each : all) now[each] = rawValue(store.memory(), each);
+        for (const ParamAddress& each : SyncLists::ofTheHouse) now[each] = rawValue(store.memory(), each);
+        for (int right = kUK_Admin_Power_Users; right <= kUK_UDEF_Keys; ++right)
+            for (int i = 0; i < store.memory()[right].instances(); ++i)
+                now[paramAddress(right, kGuestKey, i)] = store.memory()[right].GetRawValue(i, kGuestKey);
         return now;
     }
     // Each setting becomes another than in a new session.
     void furnish() {
         console.meanwhile([&] {
             for (const auto& [at, now] : settings()) {
-                const auto& type = ValueTypeTable[ElementDesc[at.module].parameters[at.parameter].valueType];
+                const auto& type = valueTypeOf(at.module, at.parameter);
                 store.memory().SetValueOf(at.module, at.instance, at.parameter,
                                           now < type.maximum ? now + 1 : type.minimum, Change::None);
             }

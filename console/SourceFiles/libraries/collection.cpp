@@ -12,7 +12,7 @@
 namespace {
 
 const ValueTypeRecord& typeOf(const RecordValues& values) {
-    return ValueTypeTable[ElementDesc[values.field.module].parameters[values.parameter].valueType];
+    return valueTypeOf(values.field.module, values.parameter);
 }
 
 // Bits can't be out of range and full words may hold anything, as may the keys that users define: a newer
@@ -37,7 +37,7 @@ bool isWithin(const ValueTypeRecord& type, std::int32_t value) {
 } // namespace
 
 bool isWithinLimits(const ParamAddress& at, std::int32_t value) {
-    const ValueTypeRecord& type = ValueTypeTable[ElementDesc[at.module].parameters[at.parameter].valueType];
+    const ValueTypeRecord& type = valueTypeOf(at.module, at.parameter);
     return !hasLimits(at.module, type.kind) || isWithin(type, value);
 }
 

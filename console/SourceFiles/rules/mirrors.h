@@ -9,24 +9,6 @@ constexpr std::optional<Module> mirroredBy(int module) {
     return kind ? std::optional(modules::fader[*kind]) : std::nullopt;
 }
 
-// Values that the memory works out from others: distances between linked faders, counted members, free bands.
-constexpr bool isWorkedOut(int module, int parameter) {
-    switch (module) {
-    case kRP_Input_Fader:
-    case kRP_Mix_Fader:
-    case kRP_Matrix_Fader:
-    case kRP_Stereo_Fader:
-    case kDCAAssignNum:
-        return true;
-    case kGEQ:
-        return parameter == kAvailableBandsL || parameter == kAvailableBandsR;
-    case kEffect:
-        return parameter == kEffectUtility;
-    default:
-        return false;
-    }
-}
-
 // A value's own address, whatever it is called by: the gain of an input is that of the head amp behind it, by
 // the patch, and a send to the second bus of a pair is that to the first.
 ParamAddress ownAddressOf(CMixerMemory&, const ParamAddress& called);

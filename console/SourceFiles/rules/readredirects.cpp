@@ -20,8 +20,8 @@ template <Module pairs> bool readSendToPair(RuleContext& context) {
     return true;
 }
 
-// A command shows as on until the console has it.
-bool readCommand(RuleContext& context) {
+// A trigger shows as on until the console has it.
+bool readTrigger(RuleContext& context) {
     const ParamRecord& read = context.record;
     if (!context.memory[read.module].IsChanged(read.instance, read.parameter, Change::Console)) return false;
     context.record.value = 1;

@@ -44,7 +44,7 @@ Keys keysOf(const CMixerMemory& memory, const ParamAddress& at, std::int32_t new
     // An output is taken from one source and given to another.
     if (at.module >= kPatchOutOmniOutSrc && at.module <= kPatchOutD2trSrc)
         return {keyOfSource(element.GetRawValue(at.instance, at.parameter)), keyOfSource(newValue)};
-    const ValueTypeRecord& type = ValueTypeTable[ElementDesc[at.module].parameters[at.parameter].valueType];
+    const ValueTypeRecord& type = valueTypeOf(at.module, at.parameter);
     return {type.userKey, type.secondUserKey};
 }
 

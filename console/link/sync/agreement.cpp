@@ -378,7 +378,7 @@ void Agreement::mayDiffer(std::span<const ParamAddress> changed) {
 void Agreement::cuesMayDiffer() {
     for (const SharedPart& part : sharedMix()) {
         const auto* const cue = std::get_if<ParamAddress>(&part.item);
-        if (!cue || !isOfCues(cue->module) || isOwnSelection(*cue)) continue;
+        if (!cue || !isOfCues(*cue) || isOwnSelection(*cue)) continue;
         ledger.overtake(*cue);
         ledger.touch(*cue, Hand::Nobody, Clock::now());
     }

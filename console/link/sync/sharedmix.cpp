@@ -2,7 +2,6 @@
 
 #include "console/link/protocol/bulkblocks.h"
 #include "console/link/records.h"
-#include "console/link/selections.h"
 #include "console/link/settingname.h"
 #include "console/link/sync/parameterlists.h"
 #include "console/SourceFiles/recordlayout.h"

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "console/link/records.h"
+#include "console/link/selections.h"
 #include "console/SourceFiles/memorydescription.h"
 #include "console/SourceFiles/memorytypes.h"
-#include "console/SourceFiles/rules/mirrors.h"
 #include "memapi/vocabulary.h"
 
 #include <QString>
@@ -33,17 +33,11 @@ constexpr bool tellsWhatSounds(const ParamAddress& address) {
 // The group of cues that is heard.
 inline constexpr ParamAddress kHeardCues{kSetupCue, kCueActive, 0};
 
-// The flags of edits, the numbers of the current entries and what is worked out from other values. They
-// follow from what else is changed, and from its order: that they differ says nothing about who has changed
-// what.
-constexpr bool isByProduct(const ParamAddress& address) {
-    return address.module == kBackupLibrary || isWorkedOut(address.module, address.parameter);
-}
 // The title of what sounds comes with a store or a recall, or from its entry. That it was replaced is no
 // loss.
 constexpr bool isLiveTitle(const ParamAddress& address) { return address.module == kBackupLibraryTitle; }
 // Whether no act is about this value alone. Those on scenes change the number of the one that sounds.
-constexpr bool followsFromActs(const ParamAddress& address) {
+inline bool followsFromActs(const ParamAddress& address) {
     return isByProduct(address) && address != kSounding;
 }
 

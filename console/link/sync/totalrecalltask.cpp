@@ -42,13 +42,13 @@ bool isOfPluggedBoxes(const ParamAddress& each) {
            (each.module == kSetupVESKA && each.parameter == kVESKAPortValidity);
 }
 
-// All that belongs to the house. Whoever sends that as well sends no test tones, which would sound.
+// All that belongs to the house. Whoever sends that as well keeps to what is shared: the switches of the test
+// tones are the console's, and would sound.
 std::vector<ParamAddress> whatStaysAt(const TTotalRecallTask::Order& order) {
     std::vector<ParamAddress> all = order.upload ? SyncLists::ofTheHouse : std::vector<ParamAddress>();
     if (order.withHouse)
-        std::erase_if(all, [](const auto& each) {
-            return !isTestTone(each.module, each.parameter) && !isOfPluggedBoxes(each);
-        });
+        std::erase_if(
+            all, [](const auto& each) { return ownerOf(each) != Owner::Console && !isOfPluggedBoxes(each); });
     return all;
 }
 
@@ -304,7 +304,8 @@ bool TTotalRecallTask::isOvertaken(const RecordNumber& record) const {
 bool TTotalRecallTask::isHeldHere(const TBulkBlockInfo& row) const {
     const ApiLocker lock(api.mutex());
     const Values values(api.image(), Change::None);
-    if (!order.withHouse && isIn(row, SyncLists::rightsOfItsGuest.front())) return false;
+    const ParamAddress rightOfGuest = paramAddress(kUK_Admin_Power_Users, kGuestKey, 0); // one of many
+    if (!order.withHouse && isIn(row, rightOfGuest)) return false;
     return std::ranges::none_of(rules::kPreferenceCopies, [&](const rules::PreferenceCopies& copies) {
         return isIn(row, paramAddress(copies.present, 0, 0)) && !rules::copyOfUser(values, copies);
     });

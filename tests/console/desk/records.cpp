@@ -44,8 +44,7 @@ std::vector<Place> placesOf(int kind, int part, int record) {
             first = record * count;
         }
         for (int p = field.firstParameter; p <= field.lastParameter; ++p) {
-            const int code =
-                ValueTypeTable[ElementDesc[field.module].parameters[std::size_t(p)].valueType].kind;
+            const int code = valueTypeOf(field.module, p).kind;
             const int width = code % 128;
             if (width > 1 && offset % width) offset += width - offset % width;
             for (int i = 0; i < count; ++i)
