@@ -30,11 +30,15 @@ Row reductionSlot(const QString& object, const QString& parent, QPoint at) {
     return words(object, parent, {at, QSize(3, 69)}, "talvo_slch_lmt_dyna_gr_off");
 }
 
+// What a dial shows follows from the type of the dynamics, unless it says so here.
+std::vector<Row> dialOfType(const QString& object, const QString& parent, QPoint at) {
+    return valueDial(object, parent, at, valuetable::None);
+}
+
 // A value with the dial above its display, in a frame that the window hides as one.
-std::vector<Row> framedValue(const QString& object, const QString& frameName, const QString& parent,
-                             const QRect& at, int dialTop, int tableId, const QString& address = {}) {
-    return joined(
-        {{frame(frameName, parent, at)}, valueDial(object, frameName, {4, dialTop}, tableId, address)});
+std::vector<Row> framed(const QString& frameName, const QString& parent, const QRect& at,
+                        const std::vector<Row>& value) {
+    return joined({{frame(frameName, parent, at)}, value});
 }
 
 std::vector<Row> gateRows() {
@@ -52,11 +56,11 @@ std::vector<Row> gateRows() {
             key("gateOn", gate, {300, 9, 32, 11}, "talvo_slch_btn_on_l", ofDynamics1("kDynaOn"),
                 {ownDisabledLook}),
         },
-        valueDial("gateThresholdDial", gate, {223, 31}, valuetable::Threshold, one + "kDynaThreshold"),
-        valueDial("gateRangeDial", gate, {263, 31}, valuetable::GateRange, one + "kDynaRange"),
-        valueDial("gateDecayDial", gate, {303, 31}, valuetable::DecayTime, {}),
-        valueDial("gateAttackDial", gate, {223, 84}, valuetable::AttackTime, one + "kDynaAttack"),
-        valueDial("gateHoldDial", gate, {263, 84}, valuetable::HoldTime, {}),
+        valueDial("gateThresholdDial", gate, {223, 31}, valuetable::Threshold, ofDynamics1("kDynaThreshold")),
+        dialOfType("gateRangeDial", gate, {263, 31}),
+        dialOfType("gateDecayDial", gate, {303, 31}),
+        valueDial("gateAttackDial", gate, {223, 84}, valuetable::AttackTime, ofDynamics1("kDynaAttack")),
+        dialOfType("gateHoldDial", gate, {263, 84}),
         {
             words("gateTresholdLabel", gate, {214, 69, 42, 9}, "talvo_slch_txt_treshold"),
             words("gateAttackLabel", gate, {219, 122, 34, 9}, "talvo_slch_txt_attack"),
@@ -65,7 +69,7 @@ std::vector<Row> gateRows() {
             choiceOfWords("gateHoldReleaseLabel", gate, {260, 122, 34, 9}, "talvo_slch_txt_hold"),
             popup("gateTypePopup", gate, {113, 9, 100, 11}, 1, {68, 16}, {{"cellSpacing", 1}}),
         },
-        framedValue("gateGainDial", "gateGainGroup", gate, {299, 80, 33, 50}, 4, 7, one + "kDynaGain"),
+        framed("gateGainGroup", gate, {299, 80, 33, 50}, dialOfType("gateGainDial", "gateGainGroup", {4, 4})),
         {
             words("gateGainLabel", "gateGainGroup", {0, 42, 34, 9}, "talvo_slch_txt_gain"),
 
@@ -119,12 +123,15 @@ std::vector<Row> compressorRows() {
             choiceOfWords("compRatioFreqLabel", comp, {260, 70, 34, 9}, "talvo_slch_txt_ratio"),
         },
         valueDial("compThreshold", comp, {223, 32}, valuetable::Threshold, two + "kDynaThreshold"),
-        valueDial("compRatio", comp, {263, 32}, valuetable::Ratio),
-        framedValue("compKnee", "compKneeGroup", comp, {299, 30, 33, 50}, 2, valuetable::Knee),
-        framedValue("compGain", "compGainGroup", comp, {299, 82, 33, 50}, 3, valuetable::NegativeGain),
-        framedValue("compRelease", "compReleaseGroup", comp, {259, 82, 33, 50}, 3, valuetable::DecayTime),
-        framedValue("compAttack", "compAttackGroup", comp, {219, 82, 33, 50}, 3, valuetable::AttackTime,
-                    two + "kDynaAttack"),
+        dialOfType("compRatio", comp, {263, 32}),
+        framed("compKneeGroup", comp, {299, 30, 33, 50}, dialOfType("compKnee", "compKneeGroup", {4, 2})),
+        framed("compGainGroup", comp, {299, 82, 33, 50}, dialOfType("compGain", "compGainGroup", {4, 3})),
+        framed("compReleaseGroup", comp, {259, 82, 33, 50},
+               valueDial("compRelease", "compReleaseGroup", {4, 3}, valuetable::DecayTime,
+                         two + "kDynaRelease")),
+        framed(
+            "compAttackGroup", comp, {219, 82, 33, 50},
+            valueDial("compAttack", "compAttackGroup", {4, 3}, valuetable::AttackTime, two + "kDynaAttack")),
         {
             choiceOfWords("compKneeWidthLabel", "compKneeGroup", {0, 40, 34, 9}, "talvo_slch_txt_knee_width"),
             words("compGainLabel", "compGainGroup", {0, 41, 34, 9}, "talvo_slch_txt_gain"),

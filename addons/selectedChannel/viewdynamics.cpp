@@ -11,6 +11,7 @@ namespace {
 
 const QString typeNames = "GATE;DUCKING;COMPRESSOR;EXPANDER;COMPANDER-H;COMPANDER-S;DE-ESSER";
 
+// Dials keep their names, whatever they show.
 struct Value {
     const char* dial;
     const char* parameter;
@@ -61,8 +62,6 @@ void addDynamics1(View& view, const ChannelState& state) {
     const int type = state.dynamics1.type;
     const bool gates = input && type != kCompressor && type != kExpander;
     input ? addInputDynamics1(view, type) : addOutputDynamics(view, type);
-    view.addresses["gateThresholdDial"] = ofDynamics1("kDynaThreshold");
-    view.addresses["gateAttackDial"] = ofDynamics1("kDynaAttack");
     for (const char* dial : {"gateThresholdDial", "gateRangeDial", "gateDecayDial"}) view.ranges[dial] = type;
 
     view.shown["gateCurve"] = gates;
@@ -84,12 +83,9 @@ void addDynamics2(View& view, const ChannelState& state) {
     const bool deEsser = type == kDeEsser;
     const bool compander = isCompander(type);
     addValues(view,
-              {{"compThreshold", "kDynaThreshold", valuetable::Threshold},
-               {"compRatio", deEsser ? "kDynaRelease" : "kDynaRatio",
+              {{"compRatio", deEsser ? "kDynaRelease" : "kDynaRatio",
                 deEsser ? valuetable::Frequency : valuetable::Ratio},
-               {"compAttack", "kDynaAttack", valuetable::AttackTime},
                {"compKnee", "kDynaKnee", compander ? valuetable::Width : valuetable::Knee},
-               {"compRelease", "kDynaRelease", valuetable::DecayTime},
                {"compGain", "kDynaGain", compander ? valuetable::NegativeGain : valuetable::Gain}},
               [](const char* parameter) { return QString("FEkInputDynamics2/") + parameter; });
     for (const char* dial : {"compThreshold", "compRatio", "compKnee", "compRelease"})
