@@ -3,7 +3,6 @@
 #include "editorhost/editor.h"
 #include "editorhost/windows/editorframe.h"
 #include "memapi/imemapi.h"
-#include "platform/appserver.h"
 #include "platform/variantstream.h"
 #include "platform/workspace.h"
 #include "utilities/userdialogs.h"
@@ -12,26 +11,13 @@
 #include <algorithm>
 
 #include <QEvent>
+#include <QScopedValueRollback>
 
 namespace {
 
 constexpr char kProduct[] = "TALVO V2";
 constexpr int kHandleQuota = 5000;
 constexpr int kHandlesOfWindow = 1000;
-
-class CountScope {
-public:
-    explicit CountScope(int& count)
-        : count(count) {
-        ++count;
-    }
-    ~CountScope() { --count; }
-    CountScope(const CountScope&) = delete;
-    CountScope& operator=(const CountScope&) = delete;
-
-private:
-    int& count;
-};
 
 bool has(quint16 flags, TEditorMenuEntry::Flags flag) { return flags & flag; }
 
@@ -66,7 +52,7 @@ QWidget* EditorWindows::open(TAddOnDescriptor& addOn, int index, const OpenReque
     if (index == 0) return openDefaultsOf(addOn, request, TEditorMenuEntry::OpenByDefault);
     const MenuEntry entry = menuEntry(*addOn.plugin, index, request.alternative);
     if (!entry) return nullptr;
-    const CountScope working(depth);
+    const QScopedValueRollback working(depth, depth + 1);
 
     IGenericEditorPluginInterface& maker = entry->entryInterface ? *entry->entryInterface : *addOn.plugin;
     const EditorKey key{windowIdOf(*entry, index), entry->classId};
@@ -203,9 +189,7 @@ bool EditorWindows::anyVisible() const { return area && !frames().isEmpty(); }
 
 bool EditorWindows::eventFilter(QObject* watched, QEvent* event) {
     // Also when scroll bars appear, which a window may do that is still in somebody's hand.
-    if (event->type() == QEvent::Resize && area && watched == area->viewport() &&
-        !std::exchange(followsSoon, true))
-        postToGui(this, [this] { followView(); });
+    if (event->type() == QEvent::Resize && area && watched == area->viewport()) followViewSoon.request();
     if (event->type() == QEvent::DeferredDelete) {
         destroy(static_cast<QWidget*>(watched));
         return true;

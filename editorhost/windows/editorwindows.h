@@ -3,6 +3,7 @@
 #include "editorhost/plugins/pluginlist.h"
 #include "editorhost/windows/editorframe.h"
 #include "editorhost/windows/windowlist.h"
+#include "platform/appserver.h"
 
 #include <functional>
 
@@ -85,7 +86,8 @@ private:
     void takeBack(EditorFrame& frame);
     void stand(EditorFrame& frame);
     void fillRoomAgain();
-    // After the view or a window's limits have changed. Nothing moves, unless to where its user wants it.
+    // After the view or a window's limits have changed. Windows on top move into the view, and what they
+    // newly cover moves aside. Any other stays, unless it can go where its user wants it.
     void followView();
     void follow(EditorFrame& frame);
     void scrollHome();
@@ -110,6 +112,6 @@ private:
     QPointer<QWorkspace> area;
     std::vector<OpenWindow> windows;
     QMap<QString, Wish> lastWishes;
-    bool followsSoon = false;
+    CoalescedCall followViewSoon{this, [this] { followView(); }};
     int depth = 0;
 };

@@ -94,7 +94,6 @@ void EditorWindows::follow(EditorFrame& frame) {
 }
 
 void EditorWindows::followView() {
-    followsSoon = false;
     if (!area) return;
     const auto covers = [](const std::vector<StandingWindow>& top, const EditorFrame* frame) {
         return std::ranges::any_of(top,
