@@ -4,7 +4,7 @@
 #include "console/link/heldturns.h"
 #include "console/link/meters/meterrelay.h"
 #include "console/link/movingfaders.h"
-#include "console/link/protocol/librarycommands.h"
+#include "console/link/protocol/commands.h"
 #include "console/link/protocol/messages.h"
 #include "console/link/questions.h"
 #include "console/link/recalledvalues.h"

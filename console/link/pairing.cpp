@@ -1,6 +1,6 @@
 #include "console/link/corvanimemapi.h"
 
-#include "console/link/protocol/librarycommands.h"
+#include "console/link/protocol/commands.h"
 #include "console/SourceFiles/rules/channelkind.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "console/link/protocol/answers.h"
 
-#include "console/link/protocol/librarycommands.h"
+#include "console/link/protocol/commands.h"
 
 #include <algorithm>
 

@@ -5,7 +5,7 @@
 #include "console/link/liverecords.h"
 #include "console/link/protocol/answers.h"
 #include "console/link/protocol/bulkblocks.h"
-#include "console/link/protocol/librarycommands.h"
+#include "console/link/protocol/commands.h"
 #include "console/link/protocol/messages.h"
 #include "console/link/records.h"
 #include "console/link/sync/agreement.h"

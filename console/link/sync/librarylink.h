@@ -1,7 +1,7 @@
 #pragma once
 
 #include "console/link/liverecords.h"
-#include "console/link/protocol/librarycommands.h"
+#include "console/link/protocol/commands.h"
 #include "console/link/records.h"
 #include "console/link/sync/movedentries.h"
 #include "console/link/sync/sharedmix.h"

@@ -1,7 +1,7 @@
 #include "console/link/sync/recordtransfer.h"
 
 #include "console/link/corvanimemapi.h"
-#include "console/link/protocol/librarycommands.h"
+#include "console/link/protocol/commands.h"
 #include "console/link/protocol/messages.h"
 #include "console/link/records.h"
 #include "console/link/sync/agreement.h"

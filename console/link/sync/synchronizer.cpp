@@ -38,7 +38,7 @@ std::optional<LibraryEntries> entriesThere(CorvanIMemAPI& api, std::stop_token s
 
 // Short records tell first, and mostly at once. But once the console has lost its mix, a fader that somebody
 // has moved there since doesn't bring it back, so the whole mix is read.
-ConsoleContents mixThere(CorvanIMemAPI& api, RecordTransfer& records) {
+ConsoleContents lookAtMix(CorvanIMemAPI& api, RecordTransfer& records) {
     const auto readHere = [&](const RecordNumber& part) {
         const ApiLocker lock(api.mutex());
         return MemoryRecords(api.image()).read(part.first, part.second);
@@ -211,7 +211,7 @@ void CorvanIMemAPI::MAPI_lookAtConsole(QObject* asker, unsigned parts,
         const std::stop_token stop = ending.get_token();
         ConsoleContents found;
         RecordTransfer once(*this, 1, stop);
-        if (parts & ItsMix) found = mixThere(*this, once);
+        if (parts & ItsMix) found = lookAtMix(*this, once);
         const bool isHeard = found.hasMix || !(parts & ItsMix);
         if (parts & ItsEntries && isHeard) found.entries = entriesThere(*this, stop);
         if (stop.stop_requested()) found = {}; // it may have been another console before

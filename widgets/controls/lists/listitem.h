@@ -15,8 +15,8 @@ struct ListLook;
 
 // A row of a library list: one entry of a library, in the console or in a file.
 //
-// The list knows nothing of libraries; whatever it shows or does goes through this interface, with real
-// columns (see ListColumns). What a row shows is read once and kept until the row is repainted with
+// What the list shows of an entry, or does with it, goes through this interface, with real columns (see
+// ListColumns). What a row shows is read once and kept until the row is repainted with
 // CListWidge::repaintItem() or triggerUpdate(). Operations read anew.
 class CListWidgeItem {
 public:

@@ -4,8 +4,8 @@
 
 #include <optional>
 
-// The commands by which editor and console tell each other what their users do with library entries. The
-// name of the library's bulk block tells which library is meant.
+// The commands by which editor and console tell each other what their users do: most with library entries,
+// where the name of the library's bulk block tells which library is meant.
 namespace command {
 inline constexpr std::string_view store = "LibStr__", recall = "LibRcl__", clear = "LibClr__";
 inline constexpr std::string_view entryValue = "LibAtrbt", usage = "LibExist";

@@ -1,4 +1,4 @@
-#include "console/link/protocol/librarycommands.h"
+#include "console/link/protocol/commands.h"
 
 SysExMessage libraryCommand(int device, std::string_view command, std::string_view blockName,
                             std::initializer_list<int> operands, bool request) {
