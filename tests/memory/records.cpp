@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 // Every bulk block, file and stored entry depends on these: one storage width wrong, and none can be read.
 TEST(Records, HaveTheSizesThatConsolesSend) {
     constexpr int collections[kCollectionCount] = {
@@ -22,6 +24,21 @@ TEST(Records, HaveTheSizesThatConsolesSend) {
                 << "library " << i << ", kind " << kind;
     }
     EXPECT_EQ(recordSize(CollectionDesc[2], 0, true), 15328);
+}
+
+// A value that lies one byte beside its place leaves most records as long as they are.
+TEST(Records, HoldEachValueWhereConsolesLookForIt) {
+    std::uint32_t places = 0;
+    const auto add = [&](const RecordKind& kind) {
+        forEachValue(kind, kind.layout, [&](const RecordValues& each) {
+            for (const int part :
+                 {int(each.field.module), each.parameter, each.offset, each.count, int(each.kind)})
+                places = places * 31 + std::uint32_t(part);
+        });
+    };
+    std::ranges::for_each(CollectionDesc, add);
+    for (const LibraryDescription& library : LibraryDesc) std::ranges::for_each(library.kinds, add);
+    EXPECT_EQ(places, 2285714130u) << "right only if a console was seen to have it so";
 }
 
 // A stored scene is used in place of the live one, so its values must lie where the live ones do.
