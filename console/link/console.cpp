@@ -15,6 +15,12 @@
 #include "console/link/toldvalue.h"
 #include "platform/host.h"
 
+#include <QLoggingCategory>
+
+namespace {
+Q_LOGGING_CATEGORY(commands, "talvo.link", QtWarningMsg)
+}
+
 // ---- To the console
 
 Result CorvanIMemAPI::MAPI_transmitValue(short element, short parameter, short channel, unsigned value) {
@@ -223,15 +229,18 @@ void CorvanIMemAPI::receiveCommand(std::span<const std::uint8_t> body) {
     SysExReader reader(body);
     const std::string_view name = reader.name();
     if (libraryLink().receive(body)) return;
-    if (name == command::copyChannel)
+    if (name == command::copyChannel) {
         receiveChannelCommand(reader);
-    else if (name == command::pairChannels)
+    } else if (name == command::pairChannels) {
         agreement().mayDiffer(
             kMix, Agreement::Hand::There); // what has followed from it depends on values of the console's own
-    else if (name != command::openWindow)
+    } else if (name != command::openWindow) {
+        // Only its name: a password may stand behind that.
+        qCInfo(commands) << "not understood:" << QByteArray(name.data(), qsizetype(name.size()));
         agreement().notUnderstood();
-    else if (prefers(preference::ConsoleOpensWindows))
+    } else if (prefers(preference::ConsoleOpensWindows)) {
         receiveWindowControl(reader);
+    }
 }
 
 // The console has copied or moved the settings of whole channels.

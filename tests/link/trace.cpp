@@ -9,6 +9,15 @@
 
 static QStringList traced;
 
+static void trace(const char* rules, const std::function<void()>& act) {
+    QLoggingCategory::setFilterRules(rules);
+    const auto before = qInstallMessageHandler(
+        [](QtMsgType, const QMessageLogContext&, const QString& text) { traced << text; });
+    act();
+    qInstallMessageHandler(before);
+    QLoggingCategory::setFilterRules({});
+}
+
 // Whoever shows it to others gives no password away.
 TEST(MidiTrace, IsTheSameWhateverThePasswordsAre) {
     Link link;
@@ -29,13 +38,22 @@ TEST(MidiTrace, IsTheSameWhateverThePasswordsAre) {
         }
         return std::exchange(traced, {});
     };
-    QLoggingCategory::setFilterRules("talvo.midi=true");
-    const auto before = qInstallMessageHandler(
-        [](QtMsgType, const QMessageLogContext&, const QString& text) { traced << text; });
-    const QStringList one = traceAll(0x11223344), other = traceAll(0x55667788);
-    qInstallMessageHandler(before);
-    QLoggingCategory::setFilterRules({});
+    QStringList one, other;
+    trace("talvo.midi=true", [&] { one = traceAll(0x11223344), other = traceAll(0x55667788); });
     EXPECT_EQ(one, other);
     EXPECT_TRUE(one.contains("> f0 7d 13 3e 11 01 03 1d 00 00 00 00 ..."));
     EXPECT_GT(one.size(), 40);
+}
+
+// It makes the editor compare everything, and a newer console may send it often.
+TEST(LinkTrace, NamesACommandThatNobodyUnderstands) {
+    Link link;
+    link.goOnline();
+    const MemLocker lock(*link.api);
+    const QByteArray command = wire::command(0, "NewThing", "PASSWORD").word(1).end();
+    trace("talvo.link=true",
+          [&] { link.api->MAPI_processMIDI(command.constData(), int(command.size()), false, false); });
+    const QString all = std::exchange(traced, {}).join('\n');
+    EXPECT_TRUE(all.contains("NewThing")) << all.toStdString();
+    EXPECT_FALSE(all.contains("PASSWORD")) << all.toStdString();
 }
