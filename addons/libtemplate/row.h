@@ -57,8 +57,8 @@ public:
     bool isOnlyThere() const override { return is("lib_only_there"); }
     // The console recalls its scenes by their numbers. The mix shows then, whether the scene has come or not.
     bool isRecallable() const override {
-        const bool isHeard = m_side.memory.MAPI_online() & Online::Answers;
-        return isValid() || (m_side.kind.number == kSceneLibrary && isHeard && isOnlyThere());
+        const bool isLinked = (m_side.memory.MAPI_online() & Online::Connected) == Online::Connected;
+        return isValid() || (m_side.kind.number == kSceneLibrary && isLinked && isOnlyThere());
     }
     bool holdsFaders() const override {
         const LibraryNumber kind = m_side.kind.number;

@@ -252,6 +252,7 @@ void CLibTemplate::memoryAttached(IMemAPI& api) {
                         true);
     api.MAPI_signalSlot(SIGNAL(libRecalled(int, int, int)), this, SLOT(libRecalled(int, int, int)), true);
     api.MAPI_signalSlot(SIGNAL(synchronized()), this, SLOT(synchronized()), true);
+    api.MAPI_signalSlot(SIGNAL(onlineChanged(bool)), this, SLOT(onlineChanged(bool)), true);
     EditorWindow::memoryAttached(api);
     showFile();
 }

@@ -45,6 +45,7 @@ public Q_SLOTS:
     void libAttrChanged(int kind, int entry, int channel);
     void libRecalled(int kind, int entry, int channel);
     void synchronized();
+    void onlineChanged(bool) { arrange(); } // what is only there can be recalled, or no more
 
 protected:
     void memoryAttached(IMemAPI& api) override;

@@ -115,7 +115,7 @@ forms::View MasterEditor::look(FollowedValues& values) {
     view.words["scene_lock_state"] = fixed ? 0 : locked ? 1 : 2;
     view.words["scene_edit_state"] = values.isSceneEdited() ? 0 : 1;
     view.shown["scene_store_btn"] = entry && !fixed && !locked;
-    view.shown["scene_recall_btn"] = is("lib_valid") || (is("lib_only_there") && consoleAnswers(*memory()));
+    view.shown["scene_recall_btn"] = is("lib_valid") || (is("lib_only_there") && isLinked(*memory()));
     return view;
 }
 

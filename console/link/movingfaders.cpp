@@ -117,7 +117,7 @@ void MovingFaders::recalled(bool isByThisUser) {
     Recall next;
     const auto last = std::exchange(begun, Clock::now());
     if (recall) {
-        next = {.by = recall->by == News ? Time : recall->by,
+        next = {.by = recall->by == Signs ? Signs : Time,
                 .earlier = std::move(recall->earlier),
                 .isAnother = recall->isAnother};
         travels.delay(begun - last); // its fades haven't begun yet either, as far as anybody here knows
@@ -164,7 +164,7 @@ void MovingFaders::recalledThere(int soundedBefore) {
     if (!recall) return;
     const int scene = api.agreement().valueHere(kSounding);
     const bool tells = soundedBefore != scene && recall->by == Recall::DoneBy::News;
-    recall->by = tells ? Recall::DoneBy::Signs : Recall::DoneBy::Time;
+    recall->by = tells ? Recall::DoneBy::Number : Recall::DoneBy::Time;
     if (tells) recall->signs = {{kSounding, {soundedBefore}, scene}};
     ask();
     behindRecall = recall->question;

@@ -97,9 +97,10 @@ private:
     };
     struct Recall {
         enum class DoneBy {
-            Signs, // when most of them have changed
-            News,  // when the mix has come and is another: nobody here knows what changes
-            Time   // when the longest is over: the news may be of the recall before
+            Signs,  // when most of them have changed
+            Number, // when its scene sounds there: nobody here knows what changes,
+            News,   // or when the mix has come and is another,
+            Time    // or when the longest is over: they may tell of the recall before
         } by = DoneBy::Signs;
         std::vector<std::vector<std::byte>> earlier{}; // mixes of recalls that it may still be at
         std::vector<Sign> signs{};

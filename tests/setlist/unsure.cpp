@@ -65,6 +65,27 @@ TEST(TwoShows, TheListAsksBeforeItGetsAtAnEntryThatMayBeAnotherThere) {
     }
 }
 
+// The console may answer while its user works alone.
+TEST(TwoShows, WhatIsOnlyAtTheConsoleIsRecalledOnlineAndNeverOffline) {
+    SetList s;
+    s.meetConsole();
+    s.consoleDoes("LibStr__", 1);
+    s.desk.loseConsole(); // without a break, the second would be taken
+    s.desk.console.setValue({kInputFader, kFader, 3}, 700);
+    s.desk.store.memory().library(kSceneLibrary)->Store(0, 0, 2, Change::None);
+    s.desk.api->document().consoleResponded();
+    s.rest();
+    s.choose(2);
+    s.lookAt(2);
+    for (const bool isOnline : {true, false, true}) {
+        const unsigned bits = s.desk.api->MAPI_online();
+        s.desk.api->MAPI_setOnline(isOnline ? bits | Online::Wanted : bits & ~Online::Wanted);
+        s.rest();
+        EXPECT_EQ(s.isLit("onoffRecall"), isOnline);
+        EXPECT_EQ(partOf(s.masterWindow(), "scene_recall_btn").isHidden(), !isOnline);
+    }
+}
+
 // Each side has another first scene, and the console's sounds.
 TEST(TwoShows, TheMasterWindowNamesTheSceneThatSounds) {
     SetList s;

@@ -639,6 +639,20 @@ TEST(Unasked, TheRecallOfASceneThatIsOnlyThereIsDoneOrToldToBeLost) {
     }
 }
 
+// Until the console has begun with the first, it says that it has done the second.
+TEST(Unasked, ARecallThatLeadsBackToWhatSoundedIsAwaited) {
+    Evening desk;
+    desk.differ({{1, 100}}, {}, {{2, 200}, {3, 300}});
+    desk.entry(2).setProperty("lib_recall_lib", 1);
+    desk.quiet();
+    desk.console.edit(theFader, 250);
+    desk.quiet();
+    desk.console.setRecallDelay(300ms);
+    for (const int scene : {3, 2}) desk.entry(scene).setProperty("lib_recall_lib", 1);
+    EXPECT_TRUE(eventually([&] { return desk.is(Online::MixAgrees | Online::InStep); }));
+    EXPECT_EQ(desk.level(), 200);
+}
+
 // The question before a synchronisation names what would be lost. Its answers are short, but on a slow cable
 // they come behind the scene that is being compared, and there is always another one.
 TEST(Unasked, TheConsolesEntriesAreCountedAmidTheComparing) {
