@@ -160,14 +160,15 @@ void MovingFaders::recalledElsewhere() {
     travels.maySetOff({all().begin(), all().end()}, later(begun, longest), begun);
 }
 
-void MovingFaders::recalledThere(int soundedBefore) {
+void MovingFaders::recalledThere(int soundedBefore, bool isByThisUser) {
     if (!recall) return;
     const int scene = api.agreement().valueHere(kSounding);
     const bool tells = soundedBefore != scene && recall->by == Recall::DoneBy::News;
+    if (!tells && !isByThisUser) return;
     recall->by = tells ? Recall::DoneBy::Number : Recall::DoneBy::Time;
     if (tells) recall->signs = {{kSounding, {soundedBefore}, scene}};
     ask();
-    behindRecall = recall->question;
+    if (isByThisUser) behindRecall = recall->question;
 }
 
 bool MovingFaders::isUnheard() const { return !api.questions().isOver(behindRecall); }

@@ -32,8 +32,8 @@ public:
 
     void recalled(bool isByThisUser); // on both sides
     void recalledElsewhere();         // the console has another mix, which is still to come
-    // And this user has had it recalled. That is done once its scene sounds there, and not the one before.
-    void recalledThere(int soundedBefore);
+    // That of a scene which isn't here. It is done once that sounds there, and not the one before.
+    void recalledThere(int soundedBefore, bool isByThisUser);
     // Whether the console may still be at a recall, so that what it tells proves nothing.
     bool isRecalling() const { return recall.has_value(); }
     // Whether the console was seen to have another mix than here. Otherwise both have the scene, and no hand

@@ -639,6 +639,19 @@ TEST(Unasked, TheRecallOfASceneThatIsOnlyThereIsDoneOrToldToBeLost) {
     }
 }
 
+// Until then it says that the scene from here sounds, as if the other recall had got lost.
+TEST(Unasked, AConsoleThatTakesItsTimeOverItsUsersRecallIsAwaited) {
+    Evening desk;
+    desk.differ({{1, 100}}, {}, {{2, 200}, {3, 100}});
+    desk.console.setRecallDelay(100ms);
+    desk.entry(1).setProperty("lib_recall_lib", 1);
+    desk.quiet();
+    desk.console.command("LibRcl__", "SCENE___", {2, kLiveRecords});
+    EXPECT_TRUE(eventually([&] { return desk.console.value(theFader) == 200; }));
+    desk.quiet();
+    EXPECT_EQ(desk.level(), 200);
+}
+
 // Until the console has begun with the first, it says that it has done the second.
 TEST(Unasked, ARecallThatLeadsBackToWhatSoundedIsAwaited) {
     Evening desk;

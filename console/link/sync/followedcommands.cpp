@@ -163,11 +163,14 @@ void LibraryLink::followStore(const Heard& h) {
 // The console may still have the entry under another number than it has here.
 void LibraryLink::followRecall(const Heard& h) {
     const int place = moved.placeOf(h.kind, h.entry);
+    const int soundedBefore = api.agreement().valueHere(kSounding);
     const bool isDoneHere = isDone(h.library->Recall(h.live.part, h.live.channel, place, kinds));
     if (place == h.entry) {
         moved.becameCurrentThere(h.kind, h.entry);
         if (!isDoneHere) noteRecallThere(h);
-        return hearOfRecall(h.kind, h.entry, h.live, isDoneHere);
+        hearOfRecall(h.kind, h.entry, h.live, isDoneHere);
+        if (!isDoneHere && h.kind == kSceneLibrary) api.movingFaders().recalledThere(soundedBefore, false);
+        return;
     }
     api.agreement().mayDiffer(recordOf(h.kind, h.live), Hand::Nobody);
     if (api.agreement().isCommon({h.kind, place})) moved.tellCurrent(h.kind);
@@ -217,7 +220,7 @@ bool LibraryLink::recallThere(int scene, LiveRecord live) {
     noteRecallThere({.kind = kSceneLibrary, .entry = scene});
     agreement.recalled(recordOf(kSceneLibrary, live)); // so that it is told if this gets lost
     hearOfRecall(kSceneLibrary, scene, live, false);
-    api.movingFaders().recalledThere(soundedBefore);
+    api.movingFaders().recalledThere(soundedBefore, true);
     askForCurrentTitle();
     api.document().emitLibRecalled(kSceneLibrary, scene, live.channel);
     api.document().markChanged();
