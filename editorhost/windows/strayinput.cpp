@@ -70,6 +70,13 @@ bool isInView(const QWidget& widget) {
     return !seen.isEmpty();
 }
 
+bool isAnswer(int letter, const QWidget& question) {
+    const QKeySequence shortcut(Qt::ALT | Qt::Key(letter));
+    return std::ranges::any_of(question.findChildren<QAbstractButton*>(), [&](const QAbstractButton* each) {
+        return QKeySequence::mnemonic(each->text()) == shortcut;
+    });
+}
+
 bool leaps(int code) {
     return code == Qt::Key_Home || code == Qt::Key_End || code == Qt::Key_PageUp || code == Qt::Key_PageDown;
 }
@@ -222,10 +229,11 @@ bool StrayInput::dropsKey(const QWidget& receiver, const QKeyEvent& pressed) {
 
     const qint64 now = pressed.timestamp();
     const Aim aim = aimAt(*here);
+    const bool ends = code == Qt::Key_Return || code == Qt::Key_Enter;
     const bool isDropped =
         !takesText(*here) && (!aim.widget || !isInView(*here) || (key.goesOn(now) && key.aim != aim) ||
-                              (code == Qt::Key_Space && now < letter.isTextUntil));
-    const bool ends = code == Qt::Key_Return || code == Qt::Key_Enter;
+                              (code == Qt::Key_Space && now < letter.isTextUntil) ||
+                              (ends && letter.isAnswer && now < letter.time + betweenWords));
     if (!isDropped) key = {aim, now, ends ? 0 : rest, {}}; // what Return opens may be answered at once
     if (key.aim.widget) key.time = now;                    // also of a key that is held
     const QString text = pressed.text().trimmed();
@@ -236,11 +244,13 @@ bool StrayInput::dropsKey(const QWidget& receiver, const QKeyEvent& pressed) {
         if (letter.code && letter.code != code) letter.isTextUntil = letter.time + betweenWords;
         letter.code = code;
         letter.time = now;
+        letter.isAnswer = letter.isAnswer || isAnswer(code, *here->window());
         key = {{}, now, qobject_cast<QDialog*>(here->window()) ? rest : betweenWords, {}};
     }
     if (qobject_cast<CNameEditor*>(here)) name = here;
     const bool isUnread =
         pressed.isAutoRepeat() || !cameForward.hasExpired(reading) || now < letter.isTextUntil;
+    if (isUntaken && !isUnread) letter.isAnswer = false; // what it opens is another question
     return isDropped || (isUntaken && isUnread) ||
            (leaps(code) && hasValue(here) && !here->underMouse() && !hasTabbed);
 }

@@ -26,6 +26,7 @@ class QWindow;
 //   - any key for what was scrolled out of view
 //   - a letter that would answer a question, if that has just come, the key is held, or another letter was
 //     typed shortly before: these are a text
+//   - Return, which would give the proposed answer, soon after such a letter that was another one
 //   - Home, End and the page keys for a value that is neither under the mouse nor reached by Tab
 //   - a press on a send's level, which would jump there, if it brings the window forward. If it turns out to
 //     pull, the level goes on from where it is.
@@ -55,6 +56,7 @@ private:
     struct Letter {
         int code = 0;
         qint64 time = 0, isTextUntil = 0;
+        bool isAnswer = false; // it, or one shortly before, to a question that didn't take it
     };
     static Aim aimAt(const QWidget& widget);
 

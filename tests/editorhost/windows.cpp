@@ -247,6 +247,7 @@ TEST(StrayInput, OnlyALetterByItselfAnswersAQuestionAndOnlyOnceThatCanHaveBeenRe
     } cases[] = {{"too soon", "n", false, false, false},
                  {"held", "n", true, true, false},
                  {"a text", "Band Nine", true, false, false},
+                 {"the name of a file, behind an answer that came too soon", "nband2\r", false, false, false},
                  {"an answer", "n", true, false, true},
                  {"after a slip of the finger", "mnnnnn", true, false, true}};
     quint64 now = 1000;
@@ -260,8 +261,9 @@ TEST(StrayInput, OnlyALetterByItselfAnswersAQuestionAndOnlyOnceThatCanHaveBeenRe
         now += 10'000;
         for (const QChar letter : QString(c.typed)) {
             if (question.isHidden()) break;
+            const int key = letter == '\r' ? int(Qt::Key_Return) : letter.toUpper().unicode();
             for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
-                QKeyEvent event(type, letter.toUpper().unicode(), {}, letter, c.isHeld);
+                QKeyEvent event(type, key, {}, letter, c.isHeld);
                 event.setTimestamp(now);
                 QSpontaneKeyEvent::setSpontaneous(&event);
                 qApp->notify(QApplication::focusWidget(), &event);
@@ -283,7 +285,8 @@ TEST(StrayInput, LosesNoAnswerAndNothingThatIsTypedAfterIt) {
     const std::pair<std::vector<Qt::Key>, QMessageBox::StandardButton> answers[] = {
         {{Qt::Key_Right, Qt::Key_Right, Qt::Key_Space}, QMessageBox::Cancel},
         {{Qt::Key_Right, Qt::Key_Left, Qt::Key_Return}, QMessageBox::Yes},
-        {{Qt::Key_N}, QMessageBox::No}};
+        {{Qt::Key_N}, QMessageBox::No},
+        {{Qt::Key_Return}, QMessageBox::Yes}};
     for (const auto& [keys, expected] : answers) {
         QMessageBox question(QMessageBox::Question, "", "Store?",
                              QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel);
