@@ -96,7 +96,7 @@ AskUser2Sync::AskUser2Sync(AddOn& addOn, QWidget* parent)
     replaced->setAlignment(Qt::AlignTop | Qt::AlignLeft);
     // Else OK moves away from the mouse when the other way is chosen, or the console's scenes are counted.
     replaced->setFixedWidth(64 * replaced->fontMetrics().averageCharWidth());
-    replaced->setMinimumHeight(12 * replaced->fontMetrics().lineSpacing());
+    replaced->setMinimumHeight(18 * replaced->fontMetrics().lineSpacing());
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     auto* all = new QVBoxLayout(this);

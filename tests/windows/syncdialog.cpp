@@ -626,6 +626,31 @@ TEST_F(SyncDialog, SaysWhyTheTwoAreApart) {
     }
 }
 
+// Else it is under the mouse one moment, and Cancel or nothing the next.
+TEST_F(SyncDialog, LeavesOkWhereItIsWhateverThereIsToTell) {
+    link.MAPI_setOnline(Online::Answers);
+    link.whyApart = PartingReason{PartingReason::CameBackAsAtFirst, {}, true};
+    link.become(false, LibraryEntries{{kSceneLibrary, {1, 2, 3, 5, 6, 7, 8, 9}},
+                                      {kInputChannelLibrary, {1, 2, 3, 4}},
+                                      {kGEQLibrary, {8, 9}}});
+    link.entriesHere.all = link.entriesHere.unsure = {
+        {kSceneLibrary, {1, 2, 3, 5}}, {kInputChannelLibrary, {1, 2}}, {kGEQLibrary, {8}}};
+    QTimer::singleShot(0, dialog.get(), [&] {
+        const auto* const buttons = dialog->findChild<QDialogButtonBox*>();
+        const int first = buttons->y();
+        for (const char* choice : {"pc2console_item", "house_item"}) {
+            item(choice).setChecked(true);
+            EXPECT_TRUE(eventually([&] {
+                return dialog->findChild<QLabel*>("replaced_item")->text().contains("may differ: scenes");
+            }));
+            QTest::qWait(50);
+            EXPECT_EQ(buttons->y(), first) << choice;
+        }
+        static_cast<QDialog&>(*dialog).reject();
+    });
+    face().runModal();
+}
+
 TEST_F(SyncDialog, ProposesTheConsolesStateUnlessItHoldsTheSession) {
     link.preferences.PQ_set(preference::SyncToConsole, 1);
     for (const unsigned held : {0u, unsigned(Online::Apart), unsigned(Online::Shared)}) {
