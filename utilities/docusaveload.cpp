@@ -165,7 +165,7 @@ Result TDocuSaveLoad::DSL_discardCurrentDocument(QWidget* parent, int) {
     if (!DSL_documentDirty()) return S_OK;
     QString question = "Save changes to " + DSL_documentName() + "?";
     if (const QString missing = stillToCome(); !missing.isEmpty()) question += "\n\n" + missing + '.';
-    if (saved && isOthers)
+    if (isOthers && QFileInfo::exists(documentName)) // also if it couldn't be saved elsewhere
         question +=
             "\n\nThe console's user has recalled a scene since, so this may not be your mix. The old file is "
             "kept beside the new one.";

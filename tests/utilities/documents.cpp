@@ -119,6 +119,21 @@ TEST_F(Documents, WhatChangesWhileTheyAreSavedIsStillToBeSaved) {
     EXPECT_TRUE(content("show (before the break).KTD").contains("a show"));
 }
 
+// The stick that it should go to is full, or not there.
+TEST_F(Documents, AreSomebodyElsesStillWhenTheyCouldNotBeSavedElsewhere) {
+    user.file = path("show.KTD");
+    EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    document.text = "the next act";
+    document.DSL_replacedByOthers();
+    user.file = path("stick/next.KTD");
+    EXPECT_LT(document.DSL_saveAs(nullptr, 0), 0);
+    user.file = path("show.KTD");
+    user.answers = {UserDialogs::Yes, UserDialogs::Yes};
+    EXPECT_EQ(document.DSL_discardCurrentDocument(nullptr, 0), S_OK);
+    EXPECT_TRUE(user.said.join(' ').contains("has recalled a scene"));
+    EXPECT_TRUE(content("show (before the break).KTD").contains("a show"));
+}
+
 TEST_F(Documents, WhatIsStillBeingTypedBelongsToThem) {
     QWidget window;
     QLineEdit title(&window);
