@@ -5,10 +5,10 @@
 
 #include <vector>
 
-void setAll(IMemAPI& api, std::span<const ParameterRun> runs, int value) {
+void setAll(IMemAPI& api, std::span<const NamedRun> runs, int value) {
     const bool model48 = channels::isModel48(api);
     std::vector<ParameterChange> changes;
-    for (const ParameterRun& run : runs) {
+    for (const NamedRun& run : runs) {
         for (int channel = 0; channel < run.channels; ++channel)
             if (!run.onlyExisting || channels::exists(channel, model48))
                 changes.push_back({run.parameter.on(channel), value});

@@ -221,11 +221,11 @@ constexpr Form form{"RecallSafe", "Recall Safe Editor", {883, 580}, rows, pictur
 
 // ---- The window
 
-constexpr ParameterRun inputSafe[] = {{"kSetupRecallSafeIn/kRecallSafeOn", 56, true}};
-constexpr ParameterRun outputSafe[] = {{"kSetupRecallSafeMix/kRecallSafeOn", 16},
-                                       {"kSetupRecallSafeMatrix/kRecallSafeOn", 8},
-                                       {"kSetupRecallSafeStereo/kRecallSafeOn", 3}};
-constexpr ParameterRun global[] = {
+constexpr NamedRun inputSafe[] = {{"kSetupRecallSafeIn/kRecallSafeOn", 56, true}};
+constexpr NamedRun outputSafe[] = {{"kSetupRecallSafeMix/kRecallSafeOn", 16},
+                                   {"kSetupRecallSafeMatrix/kRecallSafeOn", 8},
+                                   {"kSetupRecallSafeStereo/kRecallSafeOn", 3}};
+constexpr NamedRun global[] = {
     {"kSetupRecallSafeInputPatch/kRecallSafeOn"},  {"kSetupRecallSafeInputName/kRecallSafeOn"},
     {"kSetupRecallSafeOutputPatch/kRecallSafeOn"}, {"kSetupRecallSafeOutputName/kRecallSafeOn"},
     {"kSetupRecallSafeDCAAll/kRecallSafeOn", 8},   {"kSetupRecallSafeRack/kRecallSafeOn", 8}};

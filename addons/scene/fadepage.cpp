@@ -12,14 +12,14 @@ using namespace forms;
 
 namespace {
 
-constexpr ParameterRun inputSide[] = {{"kInputFadeTime/kFadeLevelOn", channels::inputCount},
-                                      {"kDCAFadeTime/kFadeLevelOn", 8}};
-constexpr ParameterRun outputSide[] = {{"kMixFadeTime/kFadeLevelOn", 16},
-                                       {"kMatrixFadeTime/kFadeLevelOn", 8},
-                                       {"kStereoFadeTime/kFadeLevelOn", 3}};
+constexpr NamedRun inputSide[] = {{"kInputFadeTime/kFadeLevelOn", channels::inputCount},
+                                  {"kDCAFadeTime/kFadeLevelOn", 8}};
+constexpr NamedRun outputSide[] = {{"kMixFadeTime/kFadeLevelOn", 16},
+                                   {"kMatrixFadeTime/kFadeLevelOn", 8},
+                                   {"kStereoFadeTime/kFadeLevelOn", 3}};
 constexpr struct {
     const char* key;
-    std::span<const ParameterRun> parameters;
+    std::span<const NamedRun> parameters;
     int value;
 } bulkKeys[] = {
     {"setAll_Input", inputSide, 1},

@@ -107,10 +107,10 @@ TEST(Assignments, RecallSafeSetsAFieldForAllChannelsThatHaveIt) {
         safe.model48(each.model48);
         const auto counts = [&] {
             std::vector<int> found;
-            for (const ParameterRun& run : {ParameterRun{"kSetupRecallSafeIn/kRecallSafeMode", inputs},
-                                            {"kSetupRecallSafeMix/kRecallSafeMode", 16},
-                                            {"kSetupRecallSafeMatrix/kRecallSafeMode", 8},
-                                            {"kSetupRecallSafeStereo/kRecallSafeMode", 3}}) {
+            for (const NamedRun& run : {NamedRun{"kSetupRecallSafeIn/kRecallSafeMode", inputs},
+                                        {"kSetupRecallSafeMix/kRecallSafeMode", 16},
+                                        {"kSetupRecallSafeMatrix/kRecallSafeMode", 8},
+                                        {"kSetupRecallSafeStereo/kRecallSafeMode", 3}}) {
                 const auto masks = safe.all(run.parameter, run.channels);
                 found.push_back(int(std::ranges::count_if(masks, [&](int mask) { return mask & each.bit; })));
             }
@@ -174,10 +174,10 @@ TEST(FadeTimes, ASideIsSetInOneStep) {
     EXPECT_EQ(saved.toInt(), 2);
     const auto state = [&] {
         std::vector<int> all;
-        for (const ParameterRun& run : {ParameterRun{"kMixFadeTime/kFadeLevelOn", 16},
-                                        {"kMatrixFadeTime/kFadeLevelOn", 8},
-                                        {"kStereoFadeTime/kFadeLevelOn", 3},
-                                        {"kInputFadeTime/kFadeLevelOn", inputs}})
+        for (const NamedRun& run : {NamedRun{"kMixFadeTime/kFadeLevelOn", 16},
+                                    {"kMatrixFadeTime/kFadeLevelOn", 8},
+                                    {"kStereoFadeTime/kFadeLevelOn", 3},
+                                    {"kInputFadeTime/kFadeLevelOn", inputs}})
             for (const int value : scene.all(run.parameter, run.channels)) all.push_back(value);
         return all;
     };

@@ -44,23 +44,23 @@ public:
 
     // The values that decide most about the looks of windows, and how many there are.
     void actAtTheConsole(Random& random) {
-        static constexpr ParameterRun lively[] = {{"kBackupKeySelect/kKeySelectSelCh", 1},
-                                                  {"kBackupKeySelect/kKeySelectGEQ", 1},
-                                                  {"kBackupKeySelect/kKeySelectEff", 1},
-                                                  {"kRackMount/kRackMountType", 8},
-                                                  {"kPatchOutRackSrc/kRackIn1", 8},
-                                                  {"kEffect/kEffectType", 4},
-                                                  {"kInputDynamics1/kDynaType", 56},
-                                                  {"kInputDynamics2/kDynaType", 56},
-                                                  {"kMixDynamics/kDynaType", 16},
-                                                  {"kBackupCurrentFs/kCurrentFs", 1},
-                                                  {"kSceneSurroundMode/kSurroundMode", 1},
-                                                  {"kMixBusType/kBusType", 16},
-                                                  {"kInputPair/kPair", 56}};
+        static constexpr NamedRun lively[] = {{"kBackupKeySelect/kKeySelectSelCh", 1},
+                                              {"kBackupKeySelect/kKeySelectGEQ", 1},
+                                              {"kBackupKeySelect/kKeySelectEff", 1},
+                                              {"kRackMount/kRackMountType", 8},
+                                              {"kPatchOutRackSrc/kRackIn1", 8},
+                                              {"kEffect/kEffectType", 4},
+                                              {"kInputDynamics1/kDynaType", 56},
+                                              {"kInputDynamics2/kDynaType", 56},
+                                              {"kMixDynamics/kDynaType", 16},
+                                              {"kBackupCurrentFs/kCurrentFs", 1},
+                                              {"kSceneSurroundMode/kSurroundMode", 1},
+                                              {"kMixBusType/kBusType", 16},
+                                              {"kInputPair/kPair", 56}};
         if (below(random, 40) == 0) return setModel48(below(random, 2));
         IMemAPI::TSingleBaseAddress at;
         if (below(random, 3)) {
-            const ParameterRun& run = lively[below(random, int(std::size(lively)))];
+            const NamedRun& run = lively[below(random, int(std::size(lively)))];
             at = run.parameter.on(below(random, run.channels));
         } else {
             at.element = short(1 + below(random, memory().MAPI_numElements(nullptr) - 1));
