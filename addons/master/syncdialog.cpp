@@ -104,6 +104,8 @@ AskUser2Sync::AskUser2Sync(AddOn& addOn, QWidget* parent)
     all->addWidget(replaced);
     all->addWidget(buttons);
     all->setSizeConstraint(QLayout::SetFixedSize);
+    // Whoever answers by heart with Tab and Space doesn't tick it on the way.
+    setTabOrder(buttons->button(QDialogButtonBox::Cancel), house);
     for (const QAbstractButton* choice : std::initializer_list<QAbstractButton*>{libraries, house, toConsole})
         connect(choice, &QAbstractButton::toggled, this, [this] {
             okRests.reset(); // it was about what was chosen before

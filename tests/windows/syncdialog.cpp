@@ -660,6 +660,22 @@ TEST_F(SyncDialog, ProposesTheConsolesStateUnlessItHoldsTheSession) {
     }
 }
 
+// Who knows the keys by heart would tick it on the way to the direction, or to OK.
+TEST_F(SyncDialog, HasHouseSettingsBehindItsButtons) {
+    item("pc2console_item").setChecked(true);
+    dialog->show();
+    dialog->activateWindow();
+    ASSERT_TRUE(eventually([&] { return dialog->isActiveWindow(); }));
+    item("allLibs_item").setFocus();
+    QStringList stops;
+    for (int i = 0; i < 4; ++i) {
+        QTest::keyClick(dialog->focusWidget(), Qt::Key_Tab);
+        const auto* const button = static_cast<QAbstractButton*>(dialog->focusWidget());
+        stops << button->text().remove('&');
+    }
+    EXPECT_EQ(stops, QStringList({"PC -> Console", "OK", "Cancel", "House Settings"}));
+}
+
 // Or Tab and an arrow key would send where the user meant to fetch.
 TEST_F(SyncDialog, LetsTabStopAtTheChosenDirection) {
     link.preferences.PQ_set(preference::SyncToConsole, 1);
