@@ -8,8 +8,7 @@
 struct PortPlace {
     QString name;
     QString address; // as long as it is there
-    int api = 0;
-    unsigned number = 0;
+    int system = 0;
 };
 
 // Gives names to the ports that are there now. Each keeps the one that it had before, also when another

@@ -1,127 +1,206 @@
 #include "host/midi/systembackend.h"
 
-#include "host/midi/names.h"
-#include "host/midi/systemoutput.h"
+#include "host/midi/process/words.h"
+#include "host/midi/sysexassembler.h"
 
-#include <rtmidi/RtMidi.h>
-
+#include <QCoreApplication>
 #include <QFile>
 
 #include <algorithm>
 
+#include <fcntl.h>
+#include <poll.h>
+#include <spawn.h>
+#include <sys/eventfd.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+
 namespace {
 
-constexpr char AlsaSequencer[] = "/dev/snd/seq";
+constexpr auto StartAtMost = 800ms;
+// A computer that has stood still for a while, as one short of memory does, has missed only one look.
+constexpr auto LookEvery = 100ms;
+constexpr int LooksAtMost = 5;
 
-std::string nameOfPort(MidiBackend::Direction direction) {
-    return direction == MidiBackend::Input ? "From console" : "To console";
-}
-
-template <class Port> std::unique_ptr<Port> makePort(RtMidi::Api api) {
-    try {
-        return std::make_unique<Port>(api, kOwnClient);
-    } catch (const RtMidiError&) {
-        return nullptr;
-    }
+bool tell(int socket, PortWord word, const QByteArray& rest) {
+    const QByteArray packet = char(word) + rest;
+    return ::send(socket, packet.constData(), std::size_t(packet.size()), MSG_NOSIGNAL | MSG_DONTWAIT) > 0;
 }
 
 } // namespace
 
+// ALSA or JACK.
 struct SystemBackend::System {
-    explicit System(RtMidi::Api api)
-        : api(api)
-        , inputs(makePort<RtMidiIn>(api))
-        , outputs(makePort<RtMidiOut>(api)) {}
-
-    RtMidi* of(Direction direction) const {
-        return direction == Input ? static_cast<RtMidi*>(inputs.get()) : outputs.get();
-    }
-
-    RtMidi::Api api;
-    // Only for looking up names.
-    std::unique_ptr<RtMidiIn> inputs;
-    std::unique_ptr<RtMidiOut> outputs;
+    const char* name;
+    int socket = -1; // to its process
+    pid_t process = 0;
+    Clock::time_point startAt;
+    bool answers = false; // since the process was started, or the one before it hung
+    bool there = false;
+    bool busy = false; // with a message
+    QStringList addresses[2];
+    char heardNumber = 0;
+    SysExAssembler assembler;
 };
 
 SystemBackend::SystemBackend(std::chrono::milliseconds lookEvery, std::chrono::milliseconds searchEvery)
     : lookEvery(lookEvery)
     , searchEvery(searchEvery)
-    , assembler([this](const QByteArray& message) { onMessage(message); })
-    , jack([this] { changed.notify_all(); }) {
-    refresh();
+    , program(QFile::encodeName(QCoreApplication::applicationDirPath() + "/talvo2_midi"))
+    , wake(::eventfd(0, EFD_CLOEXEC)) {
+    for (const char* const name : {"ALSA", "JACK"})
+        systems.push_back({.name = name, .assembler = SysExAssembler([this](const QByteArray& message) {
+                                             onMessage(message);
+                                         })});
+    thread = std::thread([this] { watch(); });
+    std::unique_lock lock(mutex);
+    changed.wait_for(lock, StartAtMost, [this] { return std::ranges::all_of(systems, &System::answers); });
 }
 
 bool SystemBackend::start() {
-    thread = std::thread([this] { watch(); });
+    const std::lock_guard lock(mutex);
+    started = true;
     return true;
 }
 
+// The processes end by themselves. Nobody waits for them, as one may hang.
 SystemBackend::~SystemBackend() {
     {
         const std::lock_guard lock(mutex);
         ending = true;
     }
-    changed.notify_all();
-    if (thread.joinable()) thread.join();
-    close(Input);
-    close(Output);
+    ::eventfd_write(wake, 1);
+    thread.join();
+    for (const System& system : systems)
+        if (system.socket >= 0) ::close(system.socket);
+    ::close(wake);
 }
+
+// ---- on a thread of its own
 
 void SystemBackend::watch() {
-    using Clock = std::chrono::steady_clock;
-    constexpr std::chrono::seconds restless{10}; // after a port has gone
-    constexpr std::chrono::milliseconds atRest{1000};
-    std::unique_lock lock(mutex);
-    auto lastInUse = Clock::now();
     while (true) {
-        if (input || output) lastInUse = Clock::now();
-        const bool rests = Clock::now() - lastInUse > restless;
-        changed.wait_for(lock, rests ? std::max(lookEvery, atRest) : lookEvery,
-                         [this] { return ending || jack.serverEnded(); });
-        if (ending) return;
-        if (!refresh()) continue;
-        lock.unlock();
-        onPortsChanged();
-        lock.lock();
-    }
-}
-
-// True when the ports are no longer the same.
-bool SystemBackend::refresh() {
-    if (jack.serverEnded()) leaveJack();
-    const auto keep = [this](RtMidi::Api api, bool there) {
-        const auto found = std::ranges::find(systems, api, [](const auto& s) { return s->api; });
-        if (there && found == systems.end()) systems.push_back(std::make_unique<System>(api));
-        if (!there && found != systems.end()) systems.erase(found);
-    };
-    const auto now = std::chrono::steady_clock::now();
-    const bool search = now >= searchAt;
-    if (search) searchAt = now + searchEvery;
-    keep(RtMidi::LINUX_ALSA, QFile::exists(AlsaSequencer));
-    keep(RtMidi::UNIX_JACK, !jackIsLost && jack.running(search));
-
-    bool different = false;
-    for (const Direction direction : {Input, Output}) {
-        auto there = list(direction);
-        different = different || !std::ranges::equal(there, known[direction], {}, &PortPlace::address,
-                                                     &PortPlace::address);
-        known[direction] = std::move(there);
-    }
-    return different;
-}
-
-std::vector<PortPlace> SystemBackend::list(Direction direction) const {
-    std::vector<PortPlace> places;
-    for (const auto& system : systems) {
-        RtMidi* ports = system->of(direction);
-        for (unsigned i = 0; ports && i < ports->getPortCount(); ++i) {
-            const QString address = QString::fromStdString(ports->getPortName(i));
-            if (!address.isEmpty() && !address.startsWith(kOwnClient))
-                places.push_back({{}, address, system->api, i});
+        pollfd all[] = {{wake, POLLIN, 0}, {-1, POLLIN, 0}, {-1, POLLIN, 0}};
+        auto wait = -1ms;
+        for (std::size_t i = 0; i < systems.size(); ++i) {
+            System& system = systems[i];
+            if (system.socket < 0 && Clock::now() >= system.startAt) startProcess(system);
+            all[i + 1].fd = system.socket;
+            if (system.socket < 0) wait = searchEvery;
         }
+        ::poll(all, std::size(all), int(wait.count()));
+        if (all[0].revents) return;
+        for (std::size_t i = 0; i < systems.size(); ++i)
+            if (all[i + 1].revents) hear(systems[i]);
     }
-    return named(std::move(places), known[direction]);
 }
+
+void SystemBackend::startProcess(System& system) {
+    system.startAt = Clock::now() + searchEvery;
+    int ends[2];
+    if (::socketpair(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0, ends) != 0) return;
+    posix_spawn_file_actions_t files;
+    ::posix_spawn_file_actions_init(&files);
+    ::posix_spawn_file_actions_adddup2(&files, ends[1], STDIN_FILENO);
+    // Whoever reads what the editor writes shouldn't have to wait for a process that hangs.
+    for (const int output : {STDOUT_FILENO, STDERR_FILENO})
+        ::posix_spawn_file_actions_addopen(&files, output, "/dev/null", O_WRONLY, 0);
+    // A session of its own, as Ctrl+C in the terminal only makes the editor ask.
+    posix_spawnattr_t attributes;
+    ::posix_spawnattr_init(&attributes);
+    sigset_t mask;
+    ::sigfillset(&mask);
+    ::posix_spawnattr_setsigdefault(&attributes, &mask);
+    ::sigemptyset(&mask);
+    ::posix_spawnattr_setsigmask(&attributes, &mask);
+    ::posix_spawnattr_setflags(&attributes,
+                               POSIX_SPAWN_SETSID | POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETSIGMASK);
+    QByteArray words[] = {program, system.name, QByteArray::number(qint64(lookEvery.count())),
+                          QByteArray::number(qint64(searchEvery.count()))};
+    char* arguments[] = {words[0].data(), words[1].data(), words[2].data(), words[3].data(), nullptr};
+    const int error =
+        ::posix_spawn(&system.process, program.constData(), &files, &attributes, arguments, environ);
+    ::posix_spawnattr_destroy(&attributes);
+    ::posix_spawn_file_actions_destroy(&files);
+    ::close(ends[1]);
+    const std::lock_guard lock(mutex);
+    if (error)
+        ::close(ends[0]);
+    else
+        system.socket = ends[0];
+}
+
+void SystemBackend::hear(System& system) {
+    QByteArray packet(kLongestPacket, Qt::Uninitialized);
+    const ssize_t size = ::recv(system.socket, packet.data(), std::size_t(packet.size()), 0);
+    if (size <= 0) return endProcess(system);
+    packet.truncate(size);
+    const auto word = PortWord(packet[0]);
+    std::unique_lock lock(mutex);
+    if (word == PortWord::Received) {
+        const char number = packet[1];
+        if (number != inputNumber) return; // of the input before
+        lock.unlock();
+        if (std::exchange(system.heardNumber, number) != number) system.assembler.reset();
+        system.assembler.feed(QByteArrayView(packet).sliced(2));
+        return;
+    }
+    system.answers = true;
+    if (word == PortWord::Taken) {
+        system.busy = false;
+    } else {
+        system.there = word == PortWord::Ports;
+        for (QStringList& addresses : system.addresses) addresses.clear();
+        for (const QByteArray& port : packet.sliced(1).split('\0'))
+            if (!port.isEmpty()) system.addresses[port[0] == '>'].append(QString::fromUtf8(port.sliced(1)));
+    }
+    changed.notify_all();
+    lock.unlock();
+    if (word != PortWord::Taken) publish();
+}
+
+void SystemBackend::endProcess(System& system) {
+    int status = 0;
+    ::waitpid(system.process, &status, 0);
+    {
+        const std::lock_guard lock(mutex);
+        ::close(std::exchange(system.socket, -1));
+        system.there = system.busy = false;
+        system.answers = !(WIFSIGNALED(status) && WTERMSIG(status) == SIGALRM);
+        for (QStringList& addresses : system.addresses) addresses.clear();
+        for (System*& use : used)
+            if (use == &system) use = nullptr;
+        changed.notify_all();
+    }
+    publish();
+}
+
+// Names the ports that are there now, and tells of each change. One that is back has gone first.
+void SystemBackend::publish() {
+    for (bool different = true; different;) {
+        std::unique_lock lock(mutex);
+        different = false;
+        for (const Direction direction : {Input, Output}) {
+            std::vector<PortPlace> there;
+            for (std::size_t i = 0; i < systems.size(); ++i)
+                for (const QString& address : systems[i].addresses[direction])
+                    there.push_back({{}, address, int(i)});
+            there = named(std::move(there), known[direction]);
+            different = different || !std::ranges::equal(there, known[direction], {}, &PortPlace::address,
+                                                         &PortPlace::address);
+            known[direction] = std::move(there);
+        }
+        const bool isHeard = started;
+        lock.unlock();
+        if (different && isHeard) onPortsChanged();
+    }
+}
+
+// ---- for everybody
 
 QStringList SystemBackend::ports(Direction direction) {
     const std::lock_guard lock(mutex);
@@ -130,72 +209,48 @@ QStringList SystemBackend::ports(Direction direction) {
     return names;
 }
 
-void SystemBackend::leaveJack() {
-    std::erase_if(systems, [](const auto& s) { return s->api == RtMidi::UNIX_JACK; });
-    for (const Direction direction : {Input, Output})
-        if (apiOf[direction] == RtMidi::UNIX_JACK) release(direction);
-    // With a client that can't be closed there is no way back to JACK.
-    if (!jackIsLost) jack.leave();
-}
-
 bool SystemBackend::open(Direction direction, const QString& name) {
     const std::lock_guard lock(mutex);
-    release(direction);
-    if (jack.serverEnded()) return false;
-    const auto places = list(direction); // not kept, or nobody would hear of what has changed
-    const auto place = std::ranges::find(places, name, &PortPlace::name);
-    if (place == places.end()) return false;
-    const auto api = RtMidi::Api(place->api);
-    try {
-        if (direction == Input) {
-            auto port = std::make_unique<RtMidiIn>(api, kOwnClient);
-            port->ignoreTypes(false, true, true);
-            assembler.reset();
-            port->setCallback(
-                [](double, std::vector<unsigned char>* bytes, void* self) {
-                    static_cast<SystemBackend*>(self)->assembler.feed(
-                        {reinterpret_cast<const char*>(bytes->data()), qsizetype(bytes->size())});
-                },
-                this);
-            port->openPort(place->number, nameOfPort(direction));
-            input = std::move(port);
-        } else {
-            auto port = std::make_unique<RtMidiOut>(api, kOwnClient);
-            port->openPort(place->number, nameOfPort(direction));
-            const std::lock_guard nobodySends(sending);
-            output = std::make_unique<SystemOutput>(std::move(port));
-        }
-    } catch (const RtMidiError&) {
-        return false;
-    }
-    apiOf[direction] = api;
-    return true;
+    const auto place = std::ranges::find(known[direction], name, &PortPlace::name);
+    connect(direction, place == known[direction].end() ? nullptr : &*place);
+    return used[direction];
 }
 
 void SystemBackend::close(Direction direction) {
     const std::lock_guard lock(mutex);
-    release(direction);
+    connect(direction, nullptr);
 }
 
-void SystemBackend::release(Direction direction) {
-    if (direction == Input) {
-        if (input) input->closePort();
-        input.reset();
-        return;
-    }
-    const std::lock_guard nobodySends(sending);
-    if (output && output->stuck() && apiOf[Output] == RtMidi::UNIX_JACK) jackIsLost = true;
-    output.reset();
+// Under the lock. Without a place, nothing is open.
+void SystemBackend::connect(Direction direction, const PortPlace* place) {
+    const auto ask = [&](System& system, const QString& address) {
+        return direction == Input ? tell(system.socket, PortWord::OpenInput, inputNumber + address.toUtf8())
+                                  : tell(system.socket, PortWord::OpenOutput, address.toUtf8());
+    };
+    System* const before = used[direction];
+    System* const now = place ? &systems[std::size_t(place->system)] : nullptr;
+    if (direction == Input) ++inputNumber;
+    if (before && before != now) ask(*before, {});
+    used[direction] = now && ask(*now, place->address) ? now : nullptr;
 }
 
+// Returns as soon as the message is on its way and the one before it has been taken.
 bool SystemBackend::send(const QByteArray& message) {
-    const std::lock_guard lock(sending);
-    return output && !jack.serverEnded() && output->send(message);
+    std::unique_lock lock(mutex);
+    const auto isFree = [this] { return !used[Output] || !used[Output]->busy; };
+    for (int looks = 0; !changed.wait_for(lock, LookEvery, isFree);)
+        if (++looks == LooksAtMost) return false;
+    System* const system = used[Output];
+    if (!system || !tell(system->socket, PortWord::Send, message)) return false;
+    system->busy = true;
+    return true;
 }
 
 QString SystemBackend::trouble() {
     const std::lock_guard lock(mutex);
-    if (!systems.empty()) return {};
-    return jack.silent() ? "JACK doesn't answer. Restart the machine to use its MIDI ports."
-                         : "This machine offers no MIDI ports: it has neither ALSA nor a JACK server running";
+    if (std::ranges::any_of(systems, &System::there)) return {};
+    for (const System& system : systems)
+        if (!system.answers)
+            return QString("%1 doesn't answer. Restart the machine to use its MIDI ports.").arg(system.name);
+    return "This machine offers no MIDI ports: it has neither ALSA nor a JACK server running";
 }

@@ -1,26 +1,23 @@
 #pragma once
 
-#include "host/midi/jackwatch.h"
 #include "host/midi/midibackend.h"
 #include "host/midi/portplace.h"
-#include "host/midi/sysexassembler.h"
 
 #include <chrono>
 #include <condition_variable>
-#include <memory>
 #include <mutex>
 #include <thread>
 #include <vector>
 
-class RtMidiIn;
-class SystemOutput;
-
 // The machine's MIDI ports, of ALSA and of a running JACK server.
+//
+// Their libraries may hang or crash when a server dies. So each of the two has a process that makes all calls
+// (host/midi/process/). Nobody here waits for it, but for send(), which does so for a moment; and one that
+// ends is replaced.
 class SystemBackend : public MidiBackend {
 public:
-    // RtMidi doesn't tell when ports come and go, so they are looked up again and again: so often that a
-    // loose plug isn't back before that is seen. To search for a server takes longer. Without a port in use,
-    // the computer may rest.
+    // Ports are looked up so often that a loose plug isn't back before that is seen. To search for a server
+    // takes longer. Without a port in use, the computer may rest.
     explicit SystemBackend(std::chrono::milliseconds lookEvery = std::chrono::milliseconds(100),
                            std::chrono::milliseconds searchEvery = std::chrono::seconds(2));
     ~SystemBackend() override;
@@ -33,27 +30,24 @@ public:
     QString trouble() override;
 
 private:
-    struct System; // ALSA or JACK, while it is there
+    struct System;
 
     void watch();
-    bool refresh();
-    std::vector<PortPlace> list(Direction direction) const;
-    void release(Direction direction);
-    void leaveJack();
+    void startProcess(System& system);
+    void hear(System& system);
+    void endProcess(System& system);
+    void publish();
+    void connect(Direction direction, const PortPlace* place);
 
     const std::chrono::milliseconds lookEvery, searchEvery;
-    std::chrono::steady_clock::time_point searchAt;
-    SysExAssembler assembler;
-    std::mutex mutex; // guards the fields below, and RtMidi's look-ups
+    const QByteArray program;
+    std::mutex mutex; // guards the fields below; never held for longer than a moment
     std::condition_variable changed;
-    JackWatch jack;
-    bool jackIsLost = false;
-    std::vector<std::unique_ptr<System>> systems;
+    std::vector<System> systems;
     std::vector<PortPlace> known[2];
-    int apiOf[2] = {}; // of the open ports
-    std::unique_ptr<RtMidiIn> input;
-    bool ending = false;
-    std::mutex sending; // guards the output; taken after the other
-    std::unique_ptr<SystemOutput> output;
+    System* used[2] = {}; // for the open ports
+    char inputNumber = 0; // counts up whenever another input is opened
+    bool started = false, ending = false;
+    const int wake; // a descriptor that ends the thread's wait
     std::thread thread;
 };

@@ -6,6 +6,9 @@
 #include <gtest/gtest.h>
 
 #include <QCoreApplication>
+#include <QDeadlineTimer>
+#include <QDir>
+#include <QElapsedTimer>
 #include <QFile>
 #include <QProcess>
 #include <QTemporaryDir>
@@ -13,6 +16,8 @@
 #include <rtmidi/RtMidi.h>
 
 #include <csignal>
+#include <cstring>
+#include <random>
 
 #include <sys/file.h>
 #include <sys/prctl.h>
@@ -131,8 +136,11 @@ protected:
         ASSERT_EQ(::flock(onlyOne.handle(), LOCK_EX), 0);
         qputenv("JACK_DEFAULT_SERVER", name);
         startServer();
-        if (!server.waitForStarted() || server.waitForFinished(300) || !answers())
-            GTEST_SKIP() << "jackd can't run on this machine";
+        if (server.waitForStarted() && !server.waitForFinished(300) && !answers()) {
+            QDir(QString("/dev/shm/jack_db-%1").arg(::getuid())).removeRecursively();
+            restartServer();
+        }
+        if (server.waitForFinished(0) || !answers()) GTEST_SKIP() << "jackd can't run on this machine";
     }
 
     void TearDown() override {
@@ -156,7 +164,13 @@ protected:
 
     void stopServer() {
         server.terminate();
+        if (!server.waitForFinished(10'000)) server.kill();
         server.waitForFinished();
+    }
+
+    void restartServer() {
+        stopServer();
+        startServer();
     }
 
     const QByteArray name = "talvo-test-" + QByteArray::number(QCoreApplication::applicationPid());
@@ -259,4 +273,68 @@ TEST_F(Jack, IsntGivenUpWhenTheWholeComputerStandsStill) {
     const QByteArray message = '\xF0' + QByteArray(4076, 1) + '\xF7';
     while (!standstill.waitForFinished(0)) ASSERT_TRUE(backend.send(message));
     EXPECT_TRUE(backend.send(message));
+}
+
+// It may end, die or stand still at any moment, also while ports are opened. As such a server takes others
+// along, the console is a program of its own.
+TEST_F(Jack, HoldsNobodyUpWhateverBecomesOfItsServer) {
+    const QString in = "Desk In:port", out = "Desk Out:port";
+    Received received;
+    auto backend = std::make_unique<SystemBackend>(100ms, 100ms);
+    backend->onMessage = [&](const QByteArray& m) { received.add(m); };
+    backend->onPortsChanged = [] {};
+    ASSERT_TRUE(backend->start());
+    const QByteArray request = bytes("F0 id 30 3E 1101003C00160005F7");
+    const QByteArray answer = bytes("F0 id 10 3E 1101003C001600050000000000F7");
+    qint64 longest = 0;
+    const auto timed = [&](const auto& act) {
+        QElapsedTimer time;
+        time.start();
+        act();
+        longest = std::max(longest, time.elapsed());
+    };
+    const auto opens = [&] {
+        bool both = false;
+        timed([&] {
+            backend->trouble();
+            both = backend->ports(MidiBackend::Output).contains(in) &&
+                   backend->open(MidiBackend::Input, out) && backend->open(MidiBackend::Output, in);
+        });
+        return both;
+    };
+    std::minstd_rand chance(1);
+    for (const int blow : {SIGTERM, SIGKILL, SIGSTOP, SIGTERM, SIGKILL, SIGSTOP}) {
+        SCOPED_TRACE(strsignal(blow));
+        QProcess console;
+        ASSERT_TRUE(eventually([&] {
+            console.start(TALVO_BIN "/simconsole_jack", {"Desk"});
+            return console.waitForReadyRead();
+        }));
+        ASSERT_TRUE(eventually([&] {
+            if (!opens()) return false;
+            std::this_thread::sleep_for(100ms);
+            timed([&] { backend->send(request); });
+            return eventually([&] { return received.take().contains(answer); }, 500);
+        }));
+
+        const QDeadlineTimer until(1000), blowAt(chance() % 300);
+        bool isStruck = false;
+        while (!until.hasExpired()) {
+            if (blowAt.hasExpired() && !std::exchange(isStruck, true))
+                ::kill(pid_t(server.processId()), blow);
+            opens();
+            if (chance() % 4 == 0) timed([&] { backend->close(MidiBackend::Output); });
+            timed([&] { backend->send(request); });
+            std::this_thread::sleep_for(std::chrono::milliseconds(chance() % 20));
+        }
+        console.kill();
+        console.waitForFinished();
+        ::kill(pid_t(server.processId()), SIGCONT);
+        if (blow != SIGSTOP) restartServer();
+    }
+    ::kill(pid_t(server.processId()), SIGSTOP);
+    opens();
+    timed([&] { backend.reset(); });
+    ::kill(pid_t(server.processId()), SIGCONT);
+    EXPECT_LT(longest, 1000);
 }
