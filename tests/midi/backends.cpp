@@ -136,11 +136,12 @@ protected:
         ASSERT_EQ(::flock(onlyOne.handle(), LOCK_EX), 0);
         qputenv("JACK_DEFAULT_SERVER", name);
         startServer();
-        if (server.waitForStarted() && !server.waitForFinished(300) && !answers()) {
+        if (listsPorts() == Hangs) {
             QDir(QString("/dev/shm/jack_db-%1").arg(::getuid())).removeRecursively();
             restartServer();
         }
-        if (server.waitForFinished(0) || !answers()) GTEST_SKIP() << "jackd can't run on this machine";
+        if (!eventually([this] { return listsPorts() == 0; }, 20'000))
+            GTEST_SKIP() << "jackd can't run on this machine";
     }
 
     void TearDown() override {
@@ -148,11 +149,13 @@ protected:
         qunsetenv("JACK_DEFAULT_SERVER");
     }
 
-    // A JACK program that was killed can have left a lock behind, at which every other waits for ever.
-    bool answers() const {
+    // 0 once the server is ready. A JACK program that was killed can have left a lock behind, at which every
+    // other waits for ever.
+    static constexpr int Hangs = -1;
+    int listsPorts() const {
         QProcess ports;
         ports.start("jack_lsp", {"-s", name});
-        return ports.waitForFinished(20'000);
+        return ports.waitForFinished(20'000) ? ports.exitCode() : Hangs;
     }
 
     void startServer() {
@@ -302,35 +305,35 @@ TEST_F(Jack, HoldsNobodyUpWhateverBecomesOfItsServer) {
         });
         return both;
     };
+    const auto answers = [&] {
+        if (!opens()) return false;
+        timed([&] { backend->send(request); });
+        return eventually([&] { return received.take().contains(answer); }, 500);
+    };
     std::minstd_rand chance(1);
     for (const int blow : {SIGTERM, SIGKILL, SIGSTOP, SIGTERM, SIGKILL, SIGSTOP}) {
         SCOPED_TRACE(strsignal(blow));
         QProcess console;
-        ASSERT_TRUE(eventually([&] {
-            console.start(TALVO_BIN "/simconsole_jack", {"Desk"});
-            return console.waitForReadyRead();
-        }));
-        ASSERT_TRUE(eventually([&] {
-            if (!opens()) return false;
-            std::this_thread::sleep_for(100ms);
-            timed([&] { backend->send(request); });
-            return eventually([&] { return received.take().contains(answer); }, 500);
-        }));
-
-        const QDeadlineTimer until(1000), blowAt(chance() % 300);
-        bool isStruck = false;
-        while (!until.hasExpired()) {
-            if (blowAt.hasExpired() && !std::exchange(isStruck, true))
-                ::kill(pid_t(server.processId()), blow);
+        console.start(TALVO_BIN "/simconsole_jack", {"Desk"});
+        ASSERT_TRUE(console.waitForReadyRead());
+        ASSERT_TRUE(eventually(answers));
+        const QDeadlineTimer blowAt(chance() % 300), end(1000);
+        const auto pid = pid_t(server.processId());
+        for (bool isStruck = false; !end.hasExpired();) {
+            if (blowAt.hasExpired() && !std::exchange(isStruck, true)) ::kill(pid, blow);
             opens();
             if (chance() % 4 == 0) timed([&] { backend->close(MidiBackend::Output); });
             timed([&] { backend->send(request); });
             std::this_thread::sleep_for(std::chrono::milliseconds(chance() % 20));
         }
+        if (blow == SIGSTOP) {
+            ::kill(pid, SIGCONT);
+            EXPECT_TRUE(eventually(answers));
+        }
         console.kill();
         console.waitForFinished();
-        ::kill(pid_t(server.processId()), SIGCONT);
-        if (blow != SIGSTOP) restartServer();
+        restartServer();
+        ASSERT_TRUE(eventually([this] { return listsPorts() == 0; }));
     }
     ::kill(pid_t(server.processId()), SIGSTOP);
     opens();
