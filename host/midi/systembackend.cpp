@@ -22,6 +22,7 @@ using Clock = std::chrono::steady_clock;
 namespace {
 
 constexpr auto StartAtMost = 800ms;
+constexpr auto SilentAfter = 5s; // a process without its system says so more often
 // A computer that has stood still for a while, as one short of memory does, has missed only one look.
 constexpr auto LookEvery = 100ms;
 constexpr int LooksAtMost = 5;
@@ -39,7 +40,7 @@ struct SystemBackend::System {
     int socket = -1; // to its process
     pid_t process = 0;
     Clock::time_point startAt;
-    bool answers = false; // since the process was started, or the one before it hung
+    Clock::time_point heardAt;
     bool there = false;
     bool busy = false; // with a message
     QStringList addresses[2];
@@ -58,7 +59,10 @@ SystemBackend::SystemBackend(std::chrono::milliseconds lookEvery, std::chrono::m
                                          })});
     thread = std::thread([this] { watch(); });
     std::unique_lock lock(mutex);
-    changed.wait_for(lock, StartAtMost, [this] { return std::ranges::all_of(systems, &System::answers); });
+    changed.wait_for(lock, StartAtMost, [this] {
+        return std::ranges::none_of(systems,
+                                    [](const System& s) { return s.heardAt == Clock::time_point(); });
+    });
 }
 
 bool SystemBackend::start() {
@@ -109,6 +113,7 @@ void SystemBackend::startProcess(System& system) {
     // Whoever reads what the editor writes shouldn't have to wait for a process that hangs.
     for (const int output : {STDOUT_FILENO, STDERR_FILENO})
         ::posix_spawn_file_actions_addopen(&files, output, "/dev/null", O_WRONLY, 0);
+    ::posix_spawn_file_actions_addclosefrom_np(&files, STDERR_FILENO + 1);
     // A session of its own, as Ctrl+C in the terminal only makes the editor ask.
     posix_spawnattr_t attributes;
     ::posix_spawnattr_init(&attributes);
@@ -149,7 +154,7 @@ void SystemBackend::hear(System& system) {
         system.assembler.feed(QByteArrayView(packet).sliced(2));
         return;
     }
-    system.answers = true;
+    system.heardAt = Clock::now();
     if (word == PortWord::Taken) {
         system.busy = false;
     } else {
@@ -164,13 +169,11 @@ void SystemBackend::hear(System& system) {
 }
 
 void SystemBackend::endProcess(System& system) {
-    int status = 0;
-    ::waitpid(system.process, &status, 0);
+    ::waitpid(system.process, nullptr, 0);
     {
         const std::lock_guard lock(mutex);
         ::close(std::exchange(system.socket, -1));
         system.there = system.busy = false;
-        system.answers = !(WIFSIGNALED(status) && WTERMSIG(status) == SIGALRM);
         for (QStringList& addresses : system.addresses) addresses.clear();
         for (System*& use : used)
             if (use == &system) use = nullptr;
@@ -250,7 +253,7 @@ QString SystemBackend::trouble() {
     const std::lock_guard lock(mutex);
     if (std::ranges::any_of(systems, &System::there)) return {};
     for (const System& system : systems)
-        if (!system.answers)
+        if (Clock::now() - system.heardAt > SilentAfter)
             return QString("%1 doesn't answer. Restart the machine to use its MIDI ports.").arg(system.name);
     return "This machine offers no MIDI ports: it has neither ALSA nor a JACK server running";
 }

@@ -36,7 +36,8 @@ namespace {
 // By this name other programs see the editor among the MIDI ports.
 constexpr char OwnClient[] = "TALVO V2";
 constexpr char AlsaSequencer[] = "/dev/snd/seq";
-constexpr unsigned HangsAfter = 10; // seconds
+// Seconds. A JACK server is busy for half a minute with programs that were killed.
+constexpr unsigned HangsAfter = 60;
 
 // A JACK port takes about 32 KB in one period, and what is more is lost without a word. So the next message
 // waits until the ones before it have surely gone: 5 ms for 4 KB.
