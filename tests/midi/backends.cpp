@@ -162,7 +162,8 @@ protected:
         server.setChildProcessModifier([] { ::prctl(PR_SET_PDEATHSIG, SIGTERM); });
         server.setStandardOutputFile(QProcess::nullDevice());
         server.setStandardErrorFile(QProcess::nullDevice());
-        server.start("jackd", {"-n", name, "-S", "-r", "-d", "dummy", "-r", "48000", "-p", "256"});
+        server.start("jackd", QStringList{"-n", name} + manner +
+                                  QStringList{"-r", "-d", "dummy", "-r", "48000", "-p", "256"});
     }
 
     void stopServer() {
@@ -178,6 +179,7 @@ protected:
 
     const QByteArray name = "talvo-test-" + QByteArray::number(QCoreApplication::applicationPid());
     QFile onlyOne{QString("/dev/shm/talvo-tests-%1").arg(::getuid())};
+    QStringList manner{"-S"}; // or single messages get lost
     QProcess server;
 };
 
@@ -281,6 +283,10 @@ TEST_F(Jack, IsntGivenUpWhenTheWholeComputerStandsStill) {
 // It may end, die or stand still at any moment, also while ports are opened. As such a server takes others
 // along, the console is a program of its own.
 TEST_F(Jack, HoldsNobodyUpWhateverBecomesOfItsServer) {
+    // With -S, the server itself stands still for seconds after a stop, and now and then as programs come.
+    manner.clear();
+    restartServer();
+    ASSERT_TRUE(eventually([this] { return listsPorts() == 0; }));
     const QString in = "Desk In:port", out = "Desk Out:port";
     Received received;
     auto backend = std::make_unique<SystemBackend>(100ms, 100ms);
@@ -330,9 +336,10 @@ TEST_F(Jack, HoldsNobodyUpWhateverBecomesOfItsServer) {
             ::kill(pid, SIGCONT);
             EXPECT_TRUE(eventually(answers));
         }
+        stopServer(); // first, as it waits for seconds for a program that was killed
         console.kill();
         console.waitForFinished();
-        restartServer();
+        startServer();
         ASSERT_TRUE(eventually([this] { return listsPorts() == 0; }));
     }
     ::kill(pid_t(server.processId()), SIGSTOP);
