@@ -67,6 +67,18 @@ bool hear(Milliseconds atMost, std::string_view* packet) {
 
 using JackClient = std::unique_ptr<jack_client_t, int (*)(jack_client_t*)>;
 
+// A server that has stood still may have dropped programs, which hear nothing of that and go on in vain.
+constexpr auto Standstill = 300ms;
+constexpr auto Dropped = 5s;
+std::atomic<Clock::time_point> lastCycle;
+std::atomic<bool> stoodStill = false;
+
+int noteCycle(jack_nframes_t, void*) {
+    const auto now = Clock::now();
+    if (now - lastCycle.exchange(now) > Standstill) stoodStill = true;
+    return 0;
+}
+
 // Null when no server runs. RtMidi can't tell: its ports go on as if nothing had happened when the server
 // ends.
 JackClient watchJack() {
@@ -74,6 +86,8 @@ JackClient watchJack() {
     if (!watch) return watch;
     jack_on_shutdown(
         watch.get(), [](void*) { ::_exit(0); }, nullptr);
+    lastCycle = Clock::now();
+    jack_set_process_callback(watch.get(), noteCycle, nullptr);
     jack_activate(watch.get());
     return watch;
 }
@@ -87,10 +101,21 @@ bool answers(jack_client_t* watch) {
 class Ports {
 public:
     explicit Ports(RtMidi::Api api)
-        : input(api, OwnClient)
-        , output(api, OwnClient) {
-        input.ignoreTypes(false, true, true);
-        input.setCallback(
+        : api(api) {
+        renewInput();
+        renewOutput();
+    }
+
+    ~Ports() {
+        close(input);
+        close(output);
+    }
+
+    void renewInput() {
+        close(input);
+        input = std::make_unique<RtMidiIn>(api, OwnClient);
+        input->ignoreTypes(false, true, true);
+        input->setCallback(
             [](double, std::vector<unsigned char>* bytes, void* self) {
                 std::string received(1, static_cast<Ports*>(self)->number);
                 received.append(bytes->begin(), bytes->end());
@@ -99,18 +124,17 @@ public:
             this);
     }
 
-    ~Ports() {
-        close(input);
+    void renewOutput() {
         close(output);
-        std::this_thread::sleep_for(RestBeforeDeletion);
+        output = std::make_unique<RtMidiOut>(api, OwnClient);
     }
 
-    bool inUse() const { return input.isPortOpen() || output.isPortOpen(); }
+    bool inUse() const { return input->isPortOpen() || output->isPortOpen(); }
 
     // Tells which ports are there, and opens a wanted one that has come.
     void look() {
         const std::string names =
-            look(input, "From console", wantedInput, '<') + look(output, "To console", wantedOutput, '>');
+            look(*input, "From console", wantedInput, '<') + look(*output, "To console", wantedOutput, '>');
         if (names != std::exchange(told, names) || !hasTold) tell(PortWord::Ports, names);
         hasTold = true;
     }
@@ -119,12 +143,12 @@ public:
         const std::string_view rest = packet.substr(1);
         switch (PortWord(packet[0])) {
         case PortWord::OpenInput:
-            close(input);
+            renewInput();
             number = rest[0];
             wantedInput = rest.substr(1);
             return look();
         case PortWord::OpenOutput:
-            close(output);
+            renewOutput();
             wantedOutput = rest;
             return look();
         case PortWord::Send:
@@ -136,8 +160,12 @@ public:
     }
 
 private:
-    static void close(RtMidi& port) {
-        if (port.isPortOpen()) port.closePort();
+    template <class Port> static void close(std::unique_ptr<Port>& port) {
+        if (port && port->isPortOpen()) {
+            port->closePort();
+            std::this_thread::sleep_for(RestBeforeDeletion);
+        }
+        port.reset();
     }
 
     static std::string look(RtMidi& port, const char* ownName, const std::string& wanted, char direction) {
@@ -156,17 +184,18 @@ private:
     }
 
     void send(std::string_view message) {
-        if (!output.isPortOpen()) return;
+        if (!output->isPortOpen()) return;
         if (lineIsFree > Clock::now() + BurstWithoutPause) std::this_thread::sleep_until(lineIsFree);
         try {
-            output.sendMessage(reinterpret_cast<const unsigned char*>(message.data()), message.size());
+            output->sendMessage(reinterpret_cast<const unsigned char*>(message.data()), message.size());
         } catch (const RtMidiError&) { // lost, as on a cable
         }
         lineIsFree = std::max(lineIsFree, Clock::now()) + message.size() * TimePerByte;
     }
 
-    RtMidiIn input;
-    RtMidiOut output;
+    const RtMidi::Api api;
+    std::unique_ptr<RtMidiIn> input;
+    std::unique_ptr<RtMidiOut> output;
     std::atomic<char> number = 0;
     std::string wantedInput, wantedOutput, told;
     bool hasTold = false;
@@ -193,7 +222,13 @@ int main(int argc, char** argv) {
     if (watch && !answers(watch.get())) ::_exit(0);
     auto lookAt = Clock::now(), lastInUse = lookAt;
     while (true) {
+        if (stoodStill.exchange(false)) {
+            ports.renewInput();
+            ports.renewOutput();
+            lookAt = {}; // opens them again
+        }
         const auto now = Clock::now();
+        if (watch && now - lastCycle.load() > Dropped) ::_exit(0);
         if (ports.inUse()) lastInUse = now;
         if (now >= lookAt) {
             ports.look();
