@@ -254,7 +254,7 @@ class Test(unittest.TestCase):
         themselves, so that windows are where the test expects them."""
         folder = self.home / 'bin'
         (folder / 'Plugins').mkdir(parents=True)
-        for name in ('talvo2', 'libtalvo2_genericeditor.so'):
+        for name in ('talvo2', 'talvo2_midi', 'libtalvo2_genericeditor.so'):
             shutil.copy(BIN / name, folder)
         for file in [*(BIN / 'Plugins').iterdir(), *(BIN / 'Trial').iterdir()]:
             if any(name in file.name for name in ('trial', 'saveload', 'about', 'selectedChannel', *others)):

@@ -67,18 +67,6 @@ bool hear(Milliseconds atMost, std::string_view* packet) {
 
 using JackClient = std::unique_ptr<jack_client_t, int (*)(jack_client_t*)>;
 
-// A server that has stood still may have dropped programs, which hear nothing of that and go on in vain.
-constexpr auto Standstill = 300ms;
-constexpr auto Dropped = 5s;
-std::atomic<Clock::time_point> lastCycle;
-std::atomic<bool> stoodStill = false;
-
-int noteCycle(jack_nframes_t, void*) {
-    const auto now = Clock::now();
-    if (now - lastCycle.exchange(now) > Standstill) stoodStill = true;
-    return 0;
-}
-
 // Null when no server runs. RtMidi can't tell: its ports go on as if nothing had happened when the server
 // ends.
 JackClient watchJack() {
@@ -86,8 +74,6 @@ JackClient watchJack() {
     if (!watch) return watch;
     jack_on_shutdown(
         watch.get(), [](void*) { ::_exit(0); }, nullptr);
-    lastCycle = Clock::now();
-    jack_set_process_callback(watch.get(), noteCycle, nullptr);
     jack_activate(watch.get());
     return watch;
 }
@@ -111,6 +97,8 @@ public:
         close(output);
     }
 
+    // A JACK server that has stood still may have dropped a program, which hears nothing of that. So each
+    // opening begins anew.
     void renewInput() {
         close(input);
         input = std::make_unique<RtMidiIn>(api, OwnClient);
@@ -161,10 +149,9 @@ public:
 
 private:
     template <class Port> static void close(std::unique_ptr<Port>& port) {
-        if (port && port->isPortOpen()) {
-            port->closePort();
-            std::this_thread::sleep_for(RestBeforeDeletion);
-        }
+        if (!port) return;
+        if (port->isPortOpen()) port->closePort();
+        std::this_thread::sleep_for(RestBeforeDeletion);
         port.reset();
     }
 
@@ -222,13 +209,7 @@ int main(int argc, char** argv) {
     if (watch && !answers(watch.get())) ::_exit(0);
     auto lookAt = Clock::now(), lastInUse = lookAt;
     while (true) {
-        if (stoodStill.exchange(false)) {
-            ports.renewInput();
-            ports.renewOutput();
-            lookAt = {}; // opens them again
-        }
         const auto now = Clock::now();
-        if (watch && now - lastCycle.load() > Dropped) ::_exit(0);
         if (ports.inUse()) lastInUse = now;
         if (now >= lookAt) {
             ports.look();
