@@ -226,7 +226,11 @@ TEST(MovedScenes, AMovedSceneThatIsRecalledAtOnceInterruptsNothing) {
         desk.entry(1).setProperty("lib_order", QVariant::fromValue(QList{2, 1}));
         EXPECT_EQ(scenes.Recall(0, 0, 1, Change::All), Mem::Done);
     });
-    EXPECT_FALSE(eventually([&] { return desk.api->agreement().stands() == Standing::Interrupted; }, 3000));
+    const auto isInterrupted = [&] {
+        const ApiLocker lock(desk.api->mutex());
+        return desk.api->agreement().stands() == Standing::Interrupted;
+    };
+    EXPECT_FALSE(eventually(isInterrupted, 3000));
     desk.toConsole.become({});
     desk.act([&](CLibraryBase&) { desk.api->libraryLink().forgetPending(); });
 }

@@ -601,7 +601,7 @@ TEST(Unasked, ASceneThatIsStillToComeCanBeRecalled) {
 // cable is out.
 TEST(Unasked, ASceneThatIsStillToComeStaysInSight) {
     Evening desk;
-    desk.console.setCable(30'000);
+    desk.console.setCable(5'000); // no scene comes before the end, on a busy machine either
     desk.fillThere({{1, 100}, {2, 200}, {3, 300}, {4, 400}, {5, 500}, {6, 600}});
     const auto isToCome = [&](int number) { return desk.entry(number).property("lib_only_there").toBool(); };
     desk.api->agreement().beginUntouched();

@@ -569,6 +569,12 @@ bool Agreement::isMissingThere(const RecordNumber& entry) const {
     return ledger.bondOf(entry) == Bond::OnlyHere;
 }
 
+void Agreement::goneThere(const RecordNumber& entry) {
+    const bool wasShown = isOnlyThere(entry);
+    ledger.noteThere(entry, false);
+    if (wasShown) api.document().emitLibAttrChanged(entry.first, entry.second, 0);
+}
+
 bool Agreement::isOnlyThere(const RecordNumber& entry) const {
     return ledger.isUsedThere(entry) && !::isEditedThere(ledger.bondOf(entry)) &&
            !api.image().library(entry.first)->IsEntryUsed(entry.second);

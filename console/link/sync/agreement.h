@@ -154,6 +154,8 @@ public:
     bool isMissingThere(const RecordNumber& entry) const;
     // Some that aren't here may have come, gone or moved there.
     void count(int library) { touch(RecordNumber{library, kUsage}, Hand::Nobody); }
+    // Its user has cleared this one.
+    void goneThere(const RecordNumber& entry);
     // It is known to hold one that isn't here, or not yet.
     bool isOnlyThere(const RecordNumber& entry) const;
     // The title of another entry that it is known to hold, empty until that has been seen.

@@ -242,6 +242,7 @@ void LibraryLink::followClear(const Heard& h) {
         return isScene ? h.library->EditClear(h.entry, true, kinds) : h.library->Clear(h.entry, kinds);
     };
     followEntries(h.kind, cleared, clear, EntryNews::Repeated, EntryNews::Removed);
+    api.agreement().goneThere({h.kind, h.entry});
     if (isScene) lastEdit = cleared;
 }
 
