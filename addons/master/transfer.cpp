@@ -39,6 +39,8 @@ Result Transfer::run() {
     }
 }
 
+bool Transfer::isUnderWay() const { return shown; }
+
 Result Transfer::synchronize() {
     IMemAPIxtnd* const extended = memory.MAPI_xtnd(nullptr);
     if (!extended) return E_FAIL;

@@ -23,7 +23,7 @@ public:
     Transfer(IMemAPI& memory, QWidget& owner, const Order& order);
 
     Result run();
-    bool isUnderWay() const { return shown; } // and asks nothing
+    bool isUnderWay() const; // and asks nothing
 
     Result progress(IUnknown* host, int done, int total, const char16_t* text) override;
     Result setStatus(void* context, Result code) override;
