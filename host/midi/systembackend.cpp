@@ -21,7 +21,7 @@ using Clock = std::chrono::steady_clock;
 
 namespace {
 
-constexpr auto StartAtMost = 800ms;
+constexpr std::chrono::milliseconds StartAtMost = 800ms, EndAtMost = 500ms;
 constexpr auto SilentAfter = 5s; // a process without its system says so more often
 // A computer that has stood still for a while, as one short of memory does, has missed only one look.
 constexpr auto LookEvery = 100ms;
@@ -71,32 +71,32 @@ bool SystemBackend::start() {
     return true;
 }
 
-// The processes end by themselves. Nobody waits for them, as one may hang.
+// The processes end by themselves. A JACK server may stand still if the next program comes while it still
+// takes leave of this one, so that is waited for; but a process may hang.
 SystemBackend::~SystemBackend() {
-    {
-        const std::lock_guard lock(mutex);
-        ending = true;
-    }
     ::eventfd_write(wake, 1);
     thread.join();
-    for (const System& system : systems)
-        if (system.socket >= 0) ::close(system.socket);
     ::close(wake);
+    std::erase_if(systems, [](const System& system) { return system.socket < 0; });
+    for (const System& system : systems) ::close(system.socket);
+    const auto until = Clock::now() + EndAtMost;
+    for (const System& system : systems)
+        while (::waitpid(system.process, nullptr, WNOHANG) == 0 && Clock::now() < until)
+            std::this_thread::sleep_for(5ms);
 }
 
 // ---- on a thread of its own
 
 void SystemBackend::watch() {
     while (true) {
-        pollfd all[] = {{wake, POLLIN, 0}, {-1, POLLIN, 0}, {-1, POLLIN, 0}};
+        std::vector<pollfd> all{{wake, POLLIN, 0}};
         auto wait = -1ms;
-        for (std::size_t i = 0; i < systems.size(); ++i) {
-            System& system = systems[i];
+        for (System& system : systems) {
             if (system.socket < 0 && Clock::now() >= system.startAt) startProcess(system);
-            all[i + 1].fd = system.socket;
+            all.push_back({system.socket, POLLIN, 0});
             if (system.socket < 0) wait = searchEvery;
         }
-        ::poll(all, std::size(all), int(wait.count()));
+        ::poll(all.data(), all.size(), int(wait.count()));
         if (all[0].revents) return;
         for (std::size_t i = 0; i < systems.size(); ++i)
             if (all[i + 1].revents) hear(systems[i]);
@@ -154,7 +154,6 @@ void SystemBackend::hear(System& system) {
         system.assembler.feed(QByteArrayView(packet).sliced(2));
         return;
     }
-    system.heardAt = Clock::now();
     if (word == PortWord::Taken) {
         system.busy = false;
     } else {
@@ -162,10 +161,12 @@ void SystemBackend::hear(System& system) {
         for (QStringList& addresses : system.addresses) addresses.clear();
         for (const QByteArray& port : packet.sliced(1).split('\0'))
             if (!port.isEmpty()) system.addresses[port[0] == '>'].append(QString::fromUtf8(port.sliced(1)));
+        lock.unlock();
+        publish();
+        lock.lock();
     }
+    system.heardAt = Clock::now();
     changed.notify_all();
-    lock.unlock();
-    if (word != PortWord::Taken) publish();
 }
 
 void SystemBackend::endProcess(System& system) {
@@ -254,6 +255,6 @@ QString SystemBackend::trouble() {
     if (std::ranges::any_of(systems, &System::there)) return {};
     for (const System& system : systems)
         if (Clock::now() - system.heardAt > SilentAfter)
-            return QString("%1 doesn't answer. Restart the machine to use its MIDI ports.").arg(system.name);
-    return "This machine offers no MIDI ports: it has neither ALSA nor a JACK server running";
+            return QString("%1 doesn't answer. If it stays so, restart the machine.").arg(system.name);
+    return "No MIDI ports: this machine has no ALSA that you may use, and no JACK server running";
 }

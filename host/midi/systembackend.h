@@ -47,7 +47,7 @@ private:
     std::vector<PortPlace> known[2];
     System* used[2] = {}; // for the open ports
     char inputNumber = 0; // counts up whenever another input is opened
-    bool started = false, ending = false;
+    bool started = false;
     const int wake; // a descriptor that ends the thread's wait
     std::thread thread;
 };

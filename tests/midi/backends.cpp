@@ -13,6 +13,8 @@
 #include <QProcess>
 #include <QTemporaryDir>
 
+#include <jack/jack.h>
+#include <jack/session.h>
 #include <rtmidi/RtMidi.h>
 
 #include <csignal>
@@ -224,6 +226,22 @@ TEST_F(Jack, TellsOfAPortThatIsGoneForAMoment) {
         echo = std::make_unique<Echo>();
         EXPECT_TRUE(eventually([&] { return absences > 0 && there(); })) << pulls;
     }
+}
+
+// Otherwise the server may stand still for seconds when the next one comes at once.
+TEST_F(Jack, HasSeenTheEditorOffWhenThatEnds) {
+    const std::unique_ptr<jack_client_t, int (*)(jack_client_t*)> other(
+        jack_client_open("Other", JackNoStartServer, nullptr), jack_client_close);
+    ASSERT_TRUE(other);
+    const auto knowsEditor = [&] {
+        char* const id = jack_get_uuid_for_client_name(other.get(), "TALVO V2");
+        jack_free(id);
+        return id != nullptr;
+    };
+    auto backend = std::make_unique<SystemBackend>();
+    ASSERT_TRUE(eventually(knowsEditor));
+    backend.reset();
+    EXPECT_FALSE(knowsEditor());
 }
 
 TEST_F(Jack, CarriesLongMessagesWholeAndSurvivesItsServer) {

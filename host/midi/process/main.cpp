@@ -35,7 +35,6 @@ namespace {
 
 // By this name other programs see the editor among the MIDI ports.
 constexpr char OwnClient[] = "TALVO V2";
-constexpr char AlsaSequencer[] = "/dev/snd/seq";
 // Seconds. A JACK server is busy for half a minute with programs that were killed.
 constexpr unsigned HangsAfter = 60;
 
@@ -76,6 +75,16 @@ JackClient watchJack() {
         watch.get(), [](void*) { ::_exit(0); }, nullptr);
     jack_activate(watch.get());
     return watch;
+}
+
+// Its device may be there without the system behind it, or without the right to use it.
+bool hasAlsa() {
+    try {
+        const RtMidiIn any(RtMidi::LINUX_ALSA, OwnClient);
+        return true;
+    } catch (const RtMidiError&) {
+        return false;
+    }
 }
 
 bool answers(jack_client_t* watch) {
@@ -195,9 +204,10 @@ int main(int argc, char** argv) {
     if (argc != 4) return 2;
     const bool isJack = std::string_view(argv[1]) == "JACK";
     const Milliseconds lookEvery(std::atoi(argv[2])), searchEvery(std::atoi(argv[3]));
+    ::alarm(HangsAfter);
     std::string_view packet;
     JackClient watch(nullptr, jack_client_close);
-    while (isJack ? !(watch = watchJack()) : ::access(AlsaSequencer, F_OK) != 0) {
+    while (isJack ? !(watch = watchJack()) : !hasAlsa()) {
         tell(PortWord::Absent);
         if (!hear(searchEvery, &packet)) return 0;
     }
