@@ -232,7 +232,8 @@ bool isOutput(const ParameterChange& change) {
 
 // The console's files have four letters of each name. The others stay, unless this may be the name of another
 // channel by now that begins with the same ones: rows have moved, or that channel's source has come here.
-void keepWholeNames(IMemAPI& api, std::vector<ParameterChange>& changes) {
+// Returns the names that stay so while more of them change, as those may be of another band.
+QStringList keepWholeNames(IMemAPI& api, std::vector<ParameterChange>& changes) {
     constexpr ParameterNamed input = "kPatchInInput/kPatchIn";
     struct Channel {
         QByteArray name; // as far as the files know
@@ -251,6 +252,7 @@ void keepWholeNames(IMemAPI& api, std::vector<ParameterChange>& changes) {
     const auto hasAnothersName = [&](int i) {
         return next[i].name != now[i].name && std::ranges::count(now, next[i].name, &Channel::name);
     };
+    QStringList kept;
     std::erase_if(changes, [&](const ParameterChange& change) {
         const Channel &before = now[change.at.channel], &after = next[change.at.channel];
         if (isPatch(change) || change.at.parameter == firstHalf.parameter || after.name != before.name)
@@ -260,8 +262,13 @@ void keepWholeNames(IMemAPI& api, std::vector<ParameterChange>& changes) {
             if ((had || has) && hasAnothersName(i)) return false;
             if (had && after.source != before.source && after.source == now[i].source) return false;
         }
+        const QByteArray rest = lettersOf(valueAt(api, change.at)).trimmed();
+        if (!rest.isEmpty()) kept << before.name + rest;
         return true;
     });
+    qsizetype changed = 0;
+    for (int i = 0; i < channels::inputCount; ++i) changed += next[i].name != now[i].name;
+    return changed > kept.size() ? kept : QStringList();
 }
 
 // The places of each sort have their names in the order in which they are counted.
@@ -381,7 +388,9 @@ QString importFrom(IMemAPI& api, const QString& folder,
         if (answer == Patches::Cancel) return {};
         if (answer == Patches::Keep) std::erase_if(changes, isPatch);
     }
-    keepWholeNames(api, changes);
+    if (const QStringList kept = keepWholeNames(api, changes); !kept.isEmpty())
+        failures << tr("The files have four letters of each name. These keep their others: %1.")
+                        .arg(listed(kept, ", "));
     if (!changes.empty()) changeTogether(api, changes);
     return failures.join("\n");
 }

@@ -294,6 +294,13 @@ TEST_F(PatchFiles, leaveNobodyTheNameOfAnother) {
     }
 }
 
+TEST_F(PatchFiles, nameWhatMayBeLeftOfAnotherBand) {
+    for (const int half : {0, 1}) desk.set(name.next(half), 13, int(packCharacters(u"Vox Mia", half, u' ')));
+    write("INNAME.CSV", "IN,NAME\r\n_01,Kick\r\n_02,Bass\r\n_14,Vox \r\n");
+    EXPECT_TRUE(load().endsWith(": Vox Mia."));
+    EXPECT_EQ(load(), "");
+}
+
 TEST_F(PatchFiles, goBetweenConsolesOfBothSizes) {
     const auto prepare = [&](bool model48) {
         desk.setModel48(model48);
