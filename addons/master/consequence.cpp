@@ -97,7 +97,11 @@ QStringList replaced(const PlannedTransfer& plan) {
                     .arg(plan.withHouse ? "replaced" : "stay");
     if (plan.toConsole && !plan.withHouse && plan.why && plan.why->mixIsLost)
         told << "If the console has lost these as well, tick House Settings.";
-    if (!plan.withLibraries) told << "Scenes and presets stay.";
+    if (!plan.withLibraries)
+        told << (plan.toConsole && !plan.here.all.empty()
+                     ? "Scenes and presets stay. Those here" + countOf(plan.here.all) +
+                           " aren't sent without All Libs."
+                     : "Scenes and presets stay.");
     return told;
 }
 

@@ -61,7 +61,7 @@ public:
     // Names a setting that wasn't turned, until it is or something else is told. Under the lock.
     void tellThatItStays(const ParamAddress& setting, const QString& why);
     void actDone(const ParamAddress& setting = {}); // an act of this user, on a setting or on many
-    // Names what a file lacks. Under the lock.
+    // Names what a file or the console lacks. Under the lock.
     void tellLacking(const QString& what);
 
     // -- the document --

@@ -89,6 +89,7 @@ TEST(Windows, FollowTheConsolesModel) {
     name->setModified(true);
     link.console.edit({kBackupModelName, kModelName2, 0}, 0x2D333220);
     ASSERT_TRUE(eventually([&] { return !link.api->MAPI_isModel48(nullptr); }));
+    EXPECT_TRUE(eventually([&] { return link.api->document().notice().endsWith("no CH 33 to 48"); }));
     settle();
     EXPECT_EQ(link.services.closed, 0);
     name->setModified(false);

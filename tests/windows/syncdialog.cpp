@@ -626,6 +626,20 @@ TEST_F(SyncDialog, SaysWhyTheTwoAreApart) {
     }
 }
 
+TEST_F(SyncDialog, NamesTheEntriesThatAreNotSent) {
+    link.entriesHere.all = {{kSceneLibrary, {1, 8}}};
+    item("pc2console_item").setChecked(true);
+    QTimer::singleShot(0, dialog.get(), [&] {
+        const auto* const text = dialog->findChild<QLabel*>("replaced_item");
+        for (const bool withLibraries : {true, false}) {
+            item("allLibs_item").setChecked(withLibraries);
+            EXPECT_NE(text->text().contains("Those here (2 scenes, 0 presets) aren't sent"), withLibraries);
+        }
+        static_cast<QDialog&>(*dialog).reject();
+    });
+    face().runModal();
+}
+
 // Else it is under the mouse one moment, and Cancel or nothing the next.
 TEST_F(SyncDialog, LeavesOkWhereItIsWhateverThereIsToTell) {
     link.MAPI_setOnline(Online::Answers);
