@@ -232,8 +232,7 @@ void CorvanIMemAPI::receiveCommand(std::span<const std::uint8_t> body) {
     if (name == command::copyChannel) {
         receiveChannelCommand(reader);
     } else if (name == command::pairChannels) {
-        agreement().mayDiffer(
-            kMix, Agreement::Hand::There); // what has followed from it depends on values of the console's own
+        agreement().replacedThere(kMix); // what has followed depends on values of the console's own
     } else if (name != command::openWindow) {
         // Only its name: a password may stand behind that.
         qCInfo(commands) << "not understood:" << QByteArray(name.data(), qsizetype(name.size()));
@@ -260,7 +259,7 @@ void CorvanIMemAPI::receiveChannelCommand(SysExReader& operands) {
     if (command != "CHCOPY__") alertAllObservers(); // equal values are another channel's, too
     if (command == "CHMOVE__") agreement().renumbered(before);
     // The console may have copied another channel, and a fader's move may have ended other cues there.
-    agreement().mayDiffer(kMix, Agreement::Hand::Nobody);
+    agreement().mayDiffer(kMix);
     agreement().mayDiffer(kHeardCues, Agreement::Hand::Nobody);
     keepEditedFlagHere();
     distributeSoon();

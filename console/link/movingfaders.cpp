@@ -275,14 +275,14 @@ bool MovingFaders::goOn() {
         recall.reset();
         // The console may have told which scene sounds before the recall was done.
         if (sceneIsSure) api.agreement().mayDiffer(kSounding, Agreement::Hand::Nobody);
-        if (!isProven) api.agreement().mayDiffer(kMix, Agreement::Hand::Nobody);
+        if (!isProven) api.agreement().mayDiffer(kMix);
     } else if (isAnswered && now >= recall->next) {
         ask();
     }
     if (!recall && !sceneIsSure && now >= begun) {
         sceneIsSure = true;
         api.agreement().mayDiffer(kSounding, Agreement::Hand::Nobody);
-        api.agreement().mayDiffer(kMix, Agreement::Hand::Nobody);
+        api.agreement().mayDiffer(kMix);
         api.agreement().editFlagsMayDiffer(kSounding); // a move raises them, and the recall ends that
     }
     if (!recall && now >= travels.arrival()) {

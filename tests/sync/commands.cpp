@@ -386,7 +386,6 @@ TEST(Selection, FetchesWhatItCanOnlyBeToldOf) {
     EXPECT_EQ(desk.value(kSetupPairMode, 0, 0), 1);
 }
 
-// Otherwise an entry that is empty in the new session would be cleared on the console.
 TEST(Selection, FetchesWhatFollowsFromEachPairOfTheConsole) {
     Desk desk;
     desk.goOnline();
@@ -403,6 +402,7 @@ TEST(Selection, FetchesWhatFollowsFromEachPairOfTheConsole) {
     }
 }
 
+// Otherwise an entry that is empty in the new session would be cleared on the console.
 TEST(Selection, EndsWithTheSession) {
     Desk desk;
     desk.goOnline();

@@ -925,7 +925,7 @@ TEST(HeldTurns, DontOutlastARecall) {
     stage.console.setValue(Stage::fader, Stage::closed);
     {
         const MemLocker lock(*stage.api);
-        stage.api->agreement().mayDiffer(kMix, Agreement::Hand::There);
+        stage.api->agreement().replacedThere(kMix);
         stage.notch(1);
         stage.library(kSceneLibrary).Recall(0, 0, 1, Change::All);
     }

@@ -141,8 +141,6 @@ TEST_F(Proven, LooksAtSomeScenesBeforeTheMixThatBothHaveRecalled) {
     EXPECT_NEAR(scenesBeforeMix(false), 10, 5);
 }
 
-// While it arrives by a slow cable, the console's faders stand still here. By a fast one nobody notices. What
-// only may have followed, as from each cue, moves no fader.
 TEST_F(Proven, LooksAtTheRecalledSceneBeforeAMixThatWasNeverSeen) {
     ledger.open(entry, Hand::Nobody, now);
     ledger.replace(kMix, now);
@@ -226,6 +224,8 @@ TEST_F(Proven, NamesAPresetOnlyUntilTheMixIsTheSame) {
     EXPECT_TRUE(ledger.mixAgrees());
 }
 
+// While it arrives by a slow cable, the console's faders stand still here. By a fast one nobody notices. What
+// only may have followed, as from each cue, moves no fader.
 TEST_F(Proven, LetsALongRecordWaitForHandsToRest) {
     const struct {
         Hand by;

@@ -126,7 +126,7 @@ TEST(Manners, ASoundingSceneThatNeverRestsIsNamed) {
     desk.console.setRestless(wire::Address{kBackupLibrary, kLibLast, 0});
     {
         const MemLocker lock(*desk.api);
-        desk.api->agreement().mayDiffer(kMix, Agreement::Hand::Nobody);
+        desk.api->agreement().mayDiffer(kMix);
         desk.api->agreement().compare({{kSounding}});
         desk.api->agreement().comparer().wake();
     }

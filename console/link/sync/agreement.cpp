@@ -427,17 +427,16 @@ void Agreement::editFlagsMayDiffer(const ParamAddress& value) {
     asking.wakeInTime();
 }
 
-void Agreement::mayDiffer(const RecordNumber& record, Hand by, std::optional<RecordNumber> recalled) {
-    if (by == Hand::There && !isEntry(record)) return fetch(record, recalled);
+void Agreement::mayDiffer(const RecordNumber& record) {
     if (!isShared(record)) return;
     // Of places that are empty here, one question tells whether they are there.
     const bool isEmpty = isEntry(record) && !ledger.contains(record);
     if (!isEntry(record)) happened(LinkEvent::MuchChanged);
-    touch(isEmpty ? RecordNumber{record.first, kUsage} : record, by);
+    touch(isEmpty ? RecordNumber{record.first, kUsage} : record, Hand::Nobody);
     reconsider();
 }
 
-void Agreement::fetch(const RecordNumber& live, std::optional<RecordNumber> recalled) {
+void Agreement::replacedThere(const RecordNumber& live, std::optional<RecordNumber> recalled) {
     gather();
     if (!isShared(live)) return;
     const auto now = Clock::now();
@@ -562,7 +561,7 @@ bool Agreement::isCommonForRecall(const RecordNumber& entry) const {
 void Agreement::metAnotherScene() {
     ledger.forgetShow();
     happened(LinkEvent::RecallLost);
-    mayDiffer(kMix, Hand::There);
+    replacedThere(kMix);
 }
 
 bool Agreement::isMissingThere(const RecordNumber& entry) const {

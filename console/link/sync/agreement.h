@@ -92,14 +92,16 @@ public:
     // - The cues: each that is switched replaces others or brings them back, even if it has its value here
     // already:
     void cuesMayDiffer();
-    // - A record. Live values are fetched if they were changed There, as that can't be repeated here. Or both
-    // sides have recalled this entry, which may be another one there:
-    void mayDiffer(const RecordNumber& record, Hand by, std::optional<RecordNumber> recalled = {});
+    // - A record:
+    void mayDiffer(const RecordNumber& record);
     // - An entry, with what was done to it:
     void mayDiffer(const RecordNumber& entry, EntryNews news);
     // - The flags of edits, which the console raises when its user sets this value, be it to what it was:
     void editFlagsMayDiffer(const ParamAddress& value);
 
+    // The console's live values are others now. They are fetched, as that can't be repeated here. Or both
+    // sides have recalled this entry, which may be another one there.
+    void replacedThere(const RecordNumber& live, std::optional<RecordNumber> recalled = {});
     // The console's user has moved channels, which stood like this before.
     void renumbered(const Marks& before);
     // An entry that both sides had is gone from them, by the console's user. The next save would take the
@@ -170,14 +172,14 @@ public:
     bool follows(const RecordNumber& entry) const;
     // Whether the console has entries that are still to come here, be the cable out or not.
     bool awaitsEntries() const;
+    // The same since a break, if it is still that console.
+    bool awaitsRest() const { return state.since.restIsToCome; }
     // Entries that the console's user has replaced since a break, while the one that both had has stayed
     // here.
     std::set<SharedItem> newerThere() const;
     // The session was saved under a new name, and may be meant as a copy of all that the console holds. What
     // that file lacks is told once it is known.
     void beganFile(const QString& name);
-    // The same since a break, if it is still that console.
-    bool awaitsRest() const { return state.since.restIsToCome; }
 
     int valueHere(const ParamAddress& address) const;
     // Whether the console holds something else there that this editor can't take over. No hand can go on from
@@ -185,8 +187,7 @@ public:
     bool isLeftDifferent(const ParamAddress& value) const { return ledger.isLeftDifferent(value); }
     // Unless both follow each other, a selection made on one side alone stays there.
     bool isOwnSelection(const ParamAddress& address) const;
-    // Whether something from the console may have got lost since the mix was proven, who it is since then,
-    // and whether it is known why the mix differs.
+    // Whether something from the console may have got lost since the mix was proven.
     bool hasMissed() const { return state.since.missed.has_value(); }
     // After a break the console may come back without a mix, or be a new one. Nothing of it is followed
     // before one setting is found that somebody has made there, unless the user knows that there is none and
@@ -208,6 +209,7 @@ public:
     }
     // Whether the console has heard of this act of the user, as it has answered something since.
     bool hasHeard(unsigned act) const { return act <= heardTouch; }
+    // Who it is since something may have got lost, and whether it is known why the mix differs.
     Console consoleThere() const { return state.since.console; }
     void met(Console who) { state.since.console = who; } // as an answer has told
     bool isExplained() const {
@@ -279,7 +281,6 @@ private:
     bool allAgrees() const;
     void show();
     void reconsider();
-    void fetch(const RecordNumber& live, std::optional<RecordNumber> recalled);
     void askForLevels(Clock::time_point now);
     void releaseSelectKeys();
     void touch(const SharedItem& item, Hand by);

@@ -309,7 +309,8 @@ bool Comparer::learn(std::span<const ParamAddress> addresses, std::stop_token st
 // Learns which console it is, and what only that knows. All else is compared later, if at all.
 void Comparer::identify(std::stop_token stop) {
     // The formats of the slots follow from the sampling rate, once it is known which cards are there.
-    const auto others = std::span(SyncLists::initialPrologue).subspan(SyncLists::identity.size());
+    std::vector<ParamAddress> others = SyncLists::initialPrologue;
+    std::erase_if(others, [](const auto& each) { return std::ranges::count(SyncLists::identity, each); });
     const unsigned before = [this] {
         const ApiLocker lock(api.mutex());
         return api.blocks().count();

@@ -111,7 +111,7 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
         api.mixOvertaken();
         api.recordsOvertaken(kind, kRecalled);
         if (api.movingFaders().isUnheard()) { // the recall from here comes after it there
-            api.agreement().mayDiffer(kMix, Hand::Nobody);
+            api.agreement().mayDiffer(kMix);
             doubtCurrentEntry(kind);
             return true;
         }
@@ -172,7 +172,7 @@ void LibraryLink::followRecall(const Heard& h) {
         if (!isDoneHere && h.kind == kSceneLibrary) api.movingFaders().recalledThere(soundedBefore, false);
         return;
     }
-    api.agreement().mayDiffer(recordOf(h.kind, h.live), Hand::Nobody);
+    api.agreement().mayDiffer(recordOf(h.kind, h.live));
     if (api.agreement().isCommon({h.kind, place})) moved.tellCurrent(h.kind);
 }
 
@@ -269,7 +269,7 @@ void LibraryLink::followStoreUndo(const Heard& h) {
 void LibraryLink::followRecallUndo(const Heard& h) {
     const bool isRepeated = isDone(h.library->RecallUndo(kinds));
     if (isRepeated) moved.recallUndoneThere(h.kind);
-    api.agreement().mayDiffer(kMix, isRepeated ? Hand::Nobody : Hand::There);
+    isRepeated ? api.agreement().mayDiffer(kMix) : api.agreement().replacedThere(kMix);
     doubtCurrentEntry(h.kind);
 }
 
@@ -313,19 +313,17 @@ void LibraryLink::followInsert(const Heard& h) {
 void LibraryLink::followMove(const Heard& h) { followEntries(h.kind, userEntriesOf(h.kind), cannotRepeat); }
 
 void LibraryLink::fetchValues(const Heard& h) {
-    api.agreement().mayDiffer(RecordNumber{h.kind, h.entry + kLiveRecords}, Hand::There);
+    api.agreement().replacedThere({h.kind, h.entry + kLiveRecords});
 }
 
 void LibraryLink::fetchRecord(const Heard& h) {
     if (h.entry >= kLiveRecords)
-        api.agreement().mayDiffer(RecordNumber{h.kind, h.entry}, Hand::There);
+        api.agreement().replacedThere({h.kind, h.entry});
     else if (isShared({h.kind, h.entry}))
         followEntries(h.kind, {h.entry, h.entry}, cannotRepeat);
 }
 
-void LibraryLink::fetchRecalled(const Heard& h) {
-    api.agreement().mayDiffer(recordOf(h.kind, h.live), Hand::There);
-}
+void LibraryLink::fetchRecalled(const Heard& h) { api.agreement().replacedThere(recordOf(h.kind, h.live)); }
 
 void LibraryLink::followEdit(EntryRange scenes, const std::function<int()>& act) {
     followEntries(kSceneLibrary, scenes, act);
@@ -427,8 +425,7 @@ void LibraryLink::followUndo(std::optional<EntryRange> taken, int noted, const s
             kSceneLibrary, *taken, [&] { return sameHere ? act() : cannotRepeat(); }, repeated);
     const EntryRange all = userEntriesOf(kSceneLibrary);
     for (int entry = all.first; entry <= all.last; ++entry)
-        if (!taken || !taken->contains(entry))
-            api.agreement().mayDiffer(RecordNumber{kSceneLibrary, entry}, Hand::Nobody);
+        if (!taken || !taken->contains(entry)) api.agreement().mayDiffer(RecordNumber{kSceneLibrary, entry});
 }
 
 // A recall may have come out otherwise at the console, also in values that tell nobody of a change; of an
@@ -439,11 +436,13 @@ void LibraryLink::hearOfRecall(int library, int entry, LiveRecord live, bool isD
     const RecordNumber values = recordOf(library, live);
     const auto recalled = isDoneHere ? std::optional(RecordNumber{library, entry}) : std::nullopt;
     const bool isSame = recalled && isShared(*recalled) && agreement.isCommon(*recalled);
-    agreement.mayDiffer(values, isSame ? Hand::Nobody : Hand::There, recalled);
-    if (isSame)
+    if (isSame) {
+        agreement.mayDiffer(values);
         agreement.recalledCommon(*recalled);
-    else
-        agreement.mayDiffer(kMix, Hand::Nobody); // the mix may follow values that aren't known here
+    } else {
+        agreement.replacedThere(values, recalled);
+        agreement.mayDiffer(kMix); // it may follow values that aren't known here
+    }
     doubtCurrentEntry(library);
 }
 

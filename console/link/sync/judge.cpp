@@ -396,7 +396,7 @@ void Judge::missedRecall(Console from) {
     api.libraryLink().forgetUndo();
     if (from == Console::Foreign) return;
     agreement.happened(LinkEvent::RecallLost);
-    agreement.mayDiffer(kMix, Hand::There);
+    agreement.replacedThere(kMix);
 }
 
 void Judge::take(const SharedItem& item, std::span<const ValueDifference> differences) {

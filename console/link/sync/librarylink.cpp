@@ -179,7 +179,7 @@ void LibraryLink::storeKeptOrUndone(const MemEventRecord& event) {
         if (ours) sendCommand(command::undoRecall, library, {0, 0});
         api.agreement().recalled(kMix);
         if (ours && api.fullyOnline()) { // it may have had another mix before the recall
-            api.agreement().mayDiffer(kMix, Agreement::Hand::Nobody);
+            api.agreement().mayDiffer(kMix);
             doubtCurrentEntry(library);
         }
     } else if (ours) {
