@@ -94,8 +94,9 @@ QStringList replaced(const PlannedTransfer& plan) {
     if (plan.toConsole)
         told << QString("House settings %1: clock, digital slots, cascade, output levels, talkback, pan law, "
                         "ports of stage boxes, gains and 48V of new ones, the guest's rights.")
-                    .arg(plan.withHouse ? "replaced" : "stay");
-    if (plan.toConsole && !plan.withHouse && plan.why && plan.why->mixIsLost)
+                    .arg(plan.withHouse ? "replaced" : "stay, and replace those here");
+    const bool mayBeLost = plan.there.hasMix == false || (plan.why && plan.why->mixIsLost);
+    if (plan.toConsole && !plan.withHouse && mayBeLost)
         told << "If the console has lost these as well, tick House Settings.";
     if (!plan.withLibraries)
         told << (plan.toConsole && !plan.here.all.empty()

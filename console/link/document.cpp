@@ -149,6 +149,7 @@ QString CorvanIMemAPIQObject::lackingNewer() const {
 void CorvanIMemAPIQObject::olderFileKept(const QString& name) {
     const ApiLocker lock(api.mutex());
     olderKept.tellOnly("The file as it was is kept as " + QFileInfo(name).fileName(), 3 * api.times.notice);
+    api.agreement().olderWasKept();
 }
 
 void CorvanIMemAPIQObject::savedAs(const QString& name) {
@@ -236,6 +237,7 @@ Result CorvanIMemAPIQObject::DSL_saveToStream(QDataStream& stream, int format) {
     const Result result = files.save(stream, format);
     if (result != S_OK) return result;
     const ApiLocker lock(api.mutex());
+    if (format == SessionFiles::EditorFile) api.agreement().wasSaved();
     newerThere = api.agreement().newerThere();
     savedAt = Clock::now();
     return result;

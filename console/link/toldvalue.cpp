@@ -67,6 +67,7 @@ ToldValue::Asker ToldValue::offer() const {
 void ToldValue::doubtWhatFollows() const {
     if (changesOthers(at) || isOneForAll(at)) api.agreement().mayDiffer(at, Agreement::Hand::There);
     api.agreement().editFlagsMayDiffer(at);
+    for (int i = 0; i < change.valueCount(); ++i) api.agreement().wasSetThere(ownAddress(i));
 }
 
 // By a recall here, of which the console had yet to hear when it told this.

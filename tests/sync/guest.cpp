@@ -4,6 +4,8 @@
 #include "platform/appserver.h"
 #include "tests/sync/desk.h"
 
+#include <QTemporaryDir>
+
 #include <map>
 
 // A guest sends his session to a console that isn't his.
@@ -142,8 +144,28 @@ TEST(AGuestsSession, SetsUpTheHouseIfAsked) {
     EXPECT_EQ(house.difference(), "");
 }
 
+// After a power cut without that, the file may hold the last copy of the house. The technician has set the
+// clock since.
+TEST(AGuestsSession, KeepsTheFileWithAHouseThatTheConsoleHasLost) {
+    for (const bool isLost : {true, false}) {
+        const QTemporaryDir folder;
+        House house;
+        house.mixUntilABreak(true);
+        auto& document = house.api->document();
+        document.DSL_setDocumentName(folder.filePath("show.KTD"));
+        EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+        house.answerAgain([isLost](CMixerMemory& console) {
+            if (isLost) console.Reset(true);
+            console.SetValueOf(kSetupDIOParam, 0, kDIOWcMaster, 9, Change::None);
+        });
+        EXPECT_EQ(house.synchronise(true), S_OK);
+        EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+        EXPECT_EQ(QFile::exists(folder.filePath("show (before the break).KTD")), isLost);
+    }
+}
+
 // Somebody changes another value of a record, while those of the house in it are fetched. Or one of these,
-// when it was, or while it is on its way back.
+// when it was, or while it is on its way back. It may become what stands here already.
 TEST(AGuestsSession, TakesNoActBackThatFallsInTheTransfer) {
     constexpr wire::Address dim{kSetupMonitor, kMonitorDimLevel, 0}, clock{kSetupDIOParam, kDIOWcMaster, 0};
     constexpr wire::Record mixer{'S', 0x201};
@@ -153,16 +175,17 @@ TEST(AGuestsSession, TakesNoActBackThatFallsInTheTransfer) {
         wire::Address at;
         wire::Record record;
         bool isSent;
-    } cases[] = {{Here, dim, monitor, false},
-                 {There, dim, monitor, false},
-                 {There, clock, monitor, false},
-                 {There, clock, mixer, true},
-                 {There, gainOfBox, wire::WholeMix, true}};
-    for (const auto& [by, at, record, isSent] : cases) {
-        constexpr int wanted = 1;
+        int wanted;
+    } cases[] = {{Here, dim, monitor, false, 1},
+                 {There, dim, monitor, false, 1},
+                 {There, clock, monitor, false, 1},
+                 {There, clock, mixer, true, 1},
+                 {There, gainOfBox, wire::WholeMix, true, 1},
+                 {There, phantomOfBox, wire::WholeMix, true, 0}};
+    for (const auto& [by, at, record, isSent, wanted] : cases) {
         House house;
         house.api->agreement().part({PartingReason::ChangedOffline});
-        house.console.meanwhile([&] { mount(house.store.memory(), 1, 2, 12); });
+        house.console.meanwhile([&] { mount(house.store.memory(), 1, 2, 12, true); });
         house.port.overhear([&, done = false](const QByteArray& message) mutable {
             const bool isIt =
                 isSent ? wire::isPacketOf(record, message) : wire::askedRecord(message) == record;

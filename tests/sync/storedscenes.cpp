@@ -424,6 +424,35 @@ TEST(StoredScenes, TheFileThatHoldsASceneGoneThereIsKept) {
     }
 }
 
+// One that was stored here since isn't in that file.
+TEST(StoredScenes, TheNextFileIsKeptForWhatTheLastOneLacks) {
+    const QTemporaryDir folder;
+    Evening desk;
+    CorvanIMemAPIQObject& document = desk.api->document();
+    document.DSL_setDocumentName(folder.filePath("show.KTD"));
+    const auto olderFiles = [&] {
+        desk.quiet();
+        EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+        return QDir(folder.path()).entryList({"* (before*"}).size();
+    };
+    const auto isGone = [&](int scene) { desk.console.command("LibClr__", "SCENE___", {scene, 0, 0}); };
+    desk.share({{1, 100}, {2, 200}, {3, 300}});
+    EXPECT_EQ(olderFiles(), 0);
+    isGone(1);
+    desk.set(kBackupLibraryTitle, kTitle1, kSceneLibrary, 0x47616C61);
+    desk.act([](CLibraryBase& scenes) { scenes.Store(0, 0, 7, Change::All); });
+    EXPECT_EQ(olderFiles(), 1);
+    isGone(2);
+    EXPECT_EQ(olderFiles(), 1);
+    isGone(7);
+    EXPECT_EQ(olderFiles(), 2);
+    for (const int title : {0x53616C74, 0x536F6170}) { // that of the console's user is his own
+        desk.console.edit({kBackupLibraryTitle, kTitle1, kSceneLibrary}, title);
+        desk.storeThere(3, 333);
+        EXPECT_EQ(olderFiles(), 2);
+    }
+}
+
 // The console's user has copied scene 1 some time before, and now inserts one that only he has.
 TEST(StoredScenes, AnInsertedSceneIsTheOneThatWasCopiedOrCutLast) {
     for (const bool cut : {true, false}) {

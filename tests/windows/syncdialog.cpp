@@ -313,10 +313,11 @@ TEST_F(SyncDialog, NamesWhatItReplacesAndTakesNoGoodMixByReturn) {
         {{}, true, true, "\nWhich scenes the console loses isn't known yet.\nReplaced there: "},
         {presets, false, true,
          "Replaced there: mix, patches, 48V, recall safe, mute safe, output delays and polarity, monitor, "
-         "all MIDI settings, user-defined keys, preferences.\nHouse settings stay: clock, digital slots, "
-         "cascade, output levels, talkback, pan law, ports of stage boxes, gains and 48V of new ones, the "
-         "guest's rights.\n"
+         "all MIDI settings, user-defined keys, preferences.\nHouse settings stay, and replace those here: "
+         "clock, digital slots, cascade, output levels, talkback, pan law, ports of stage boxes, gains and "
+         "48V of new ones, the guest's rights.\n"
          "Scenes and presets stay.\nNothing takes that back."},
+        {presets, false, true, "If the console has lost these as well, tick House Settings.\n", true},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.told);

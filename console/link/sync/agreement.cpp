@@ -82,6 +82,7 @@ void Agreement::beginUntouched() {
     happened(LinkEvent::NewSession);
     api.heldTurns().forgetAll();
     keepsGone = false;
+    ownSinceKept.clear();
     startAnew(true);
     api.libraryLink().movedEntries().forgetAll();
     changes.forget();
@@ -473,7 +474,17 @@ void Agreement::renumbered(const Marks& before) {
 void Agreement::goneThere(const RecordNumber& entry, const QString& title) {
     if (holdsNoWork(state.standing)) return;
     changes.gone(entry, title);
-    keepsGone = keepsGone || api.document().DSL_keepOlderFile();
+    const auto own = ownSinceKept.find({entry.first, title});
+    if (!keepsGone || (own != ownSinceKept.end() && own->second))
+        keepsGone = api.document().DSL_keepOlderFile();
+}
+
+void Agreement::wasSaved() {
+    for (auto& [entry, isSaved] : ownSinceKept) isSaved = true;
+}
+
+void Agreement::olderWasKept() {
+    std::erase_if(ownSinceKept, [](const auto& each) { return each.second; });
 }
 
 void Agreement::recalled(const RecordNumber& live) {
@@ -517,6 +528,9 @@ void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     if (!isShared(entry)) return;
     const Hand by = handBehind(news);
     if (by != Hand::Nobody) touch(entry, by);
+    const bool isDoneHere = (by == Hand::Here || by == Hand::File) && news != EntryNews::Posted;
+    if (const auto title = isDoneHere ? api.libraryLink().titleAt(entry) : std::nullopt)
+        ownSinceKept[{entry.first, *title}] = false;
     if (by == Hand::There) api.recordsOvertaken(entry.first, {entry.second, entry.second});
     if (news == EntryNews::Commanded || news == EntryNews::Repeated) ledger.stored(entry);
     // The console has stored the entry from live values that nobody here has seen.

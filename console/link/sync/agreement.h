@@ -98,6 +98,8 @@ public:
     void mayDiffer(const RecordNumber& entry, EntryNews news);
     // - The flags of edits, which the console raises when its user sets this value, be it to what it was:
     void editFlagsMayDiffer(const ParamAddress& value);
+    // Its user has set this value, be it to what stands here: an answer from before that is out of date.
+    void wasSetThere(const ParamAddress& value) { ledger.overtake(value, Hand::There); }
 
     // The console's live values are others now. They are fetched, as that can't be repeated here. Or both
     // sides have recalled this entry, which may be another one there.
@@ -107,6 +109,9 @@ public:
     // An entry that both sides had is gone from them, by the console's user. The next save would take the
     // last copy out of the file.
     void goneThere(const RecordNumber& entry, const QString& title);
+    // The session's file was written, and before that the older one was kept beside it, or not.
+    void wasSaved();
+    void olderWasKept();
     // Live values were recalled on both sides, which also writes some that tell nobody of it.
     void recalled(const RecordNumber& live);
     // This entry was, which both have stored. What has crossed that may be another value there.
@@ -296,6 +301,9 @@ private:
     bool recallWasKnown = true;         // as the windows were told
     QString newFile;                    // that may lack some of the console's entries
     bool keepsGone = false;             // since the session began: a copy each time would fill the folder
+    // But the last file that was kept lacks what was stored or changed here since, by library and title. True
+    // once the session's own file has it.
+    std::map<std::pair<int, QString>, bool> ownSinceKept;
     Clock::time_point misunderstood;
     ChangeNotice changes;
     Judge judging;

@@ -38,7 +38,7 @@ constexpr ParamAddress kStageBox{kSetupVESKAType, kVESKAType, 0};
 
 // The console finds its stage boxes by itself.
 bool isOfPluggedBoxes(const ParamAddress& each) {
-    return each.module == kSetupVESKAType ||
+    return each.module == kSetupVESKAType || (each.module == kVESKA && each.parameter == kVESKAType) ||
            (each.module == kSetupVESKA && each.parameter == kVESKAPortValidity);
 }
 
@@ -383,8 +383,18 @@ std::vector<ParamValue> TTotalRecallTask::takeOvertaken() {
 void TTotalRecallTask::takeOverWhatStayed() {
     const ApiLocker lock(api.mutex());
     takeOvertaken();
-    for (const auto& [at, value] : stayed)
-        if (ownerOf(at) == Owner::Both && value != rawValue(api.image(), at)) api.document().markChanged();
+    int set = 0, lost = 0; // of what a house has made of a new console
+    for (const auto& [at, value] : stayed) {
+        if (ownerOf(at) != Owner::Both) continue;
+        const int ours = rawValue(api.image(), at);
+        const int initial = api.image()[at.module].GetInstanceDefault(at.instance, at.parameter);
+        if (value != ours) api.document().markChanged();
+        if (ours == initial || isOfPluggedBoxes(at)) continue;
+        ++set;
+        lost += value == initial;
+    }
+    // The console may have lost its memory, and the next save would take the last copy out of the file.
+    if (2 * lost > set) api.document().DSL_keepOlderFile();
     const Agreement::Acting taken(api.agreement(), Agreement::Hand::Taken);
     for (const auto& [at, value] : stayed)
         api.image().SetValueOf(at.module, at.instance, at.parameter, value, Change::FromConsole);
