@@ -93,6 +93,43 @@ TEST(StoredScenes, TheRowOfAnotherSceneStaysHere) {
     EXPECT_EQ(desk.difference(), "");
 }
 
+// Its user has made two since the libraries were brought together. One is recalled and worked on, at once or
+// at rest; the other is replaced.
+TEST(StoredScenes, AStoreKeepsTheRowOfASceneThatOnlyTheConsoleHas) {
+    for (const bool isAtRest : {true, false}) {
+        SCOPED_TRACE(isAtRest);
+        Evening desk;
+        desk.share({{1, 100}});
+        desk.api->agreement().part({PartingReason::ChangedOffline});
+        desk.console.meanwhile([&] {
+            CMixerMemory& theirs = desk.store.memory();
+            theirs.SetValueOf(kSceneFocusRecallMaster, 0, kFocusRecallMode, 0x10, Change::None);
+            for (const auto& [number, title] : {std::pair(2, "Waltz"), {3, "Tango"}}) {
+                theirs.library(0)->SetEntryTitle(kNoEntry, title, Change::None);
+                Evening::fill(theirs, {{number, 100 * number}});
+            }
+            theirs.library(0)->Recall(0, 0, 1, Change::None);
+        });
+        EXPECT_EQ(desk.synchronise(false, IMemAPIxtnd::WithoutLibraries), S_OK);
+        desk.quiet();
+        if (!isAtRest) desk.fromConsole.become({.secondsPerByte = 20e-6});
+        desk.entry(2).setProperty("lib_recall_lib", 1);
+        if (isAtRest) desk.quiet();
+        desk.set(kInputFader, kFader, 3, 50);
+        desk.entry(2).setProperty("lib_store", 0);
+        desk.quiet();
+        EXPECT_EQ(desk.entry(2).property("lib_title"), "Waltz           ");
+        EXPECT_EQ(desk.entry(2).property("lib_focusrecall"), 0x10);
+        EXPECT_EQ(desk.there()[2], 50);
+        desk.entry(2).setProperty("lib_undo", true);
+        desk.quiet();
+        EXPECT_EQ(desk.there()[2], 50) << "nothing here brings back what never came";
+        desk.entry(3).setProperty("lib_store", 0);
+        EXPECT_EQ(desk.entry(3).property("lib_title"), "Tango           ");
+        EXPECT_EQ(desk.difference(), "");
+    }
+}
+
 // After a break it may take minutes until it is compared, and the console keeps the old title. But a store
 // gets there.
 TEST(StoredScenes, AnEditedRowIsNamedBeforeItsSceneIsCompared) {

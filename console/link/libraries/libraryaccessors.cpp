@@ -4,6 +4,7 @@
 #include "console/link/mixsettings.h"
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
+#include "console/SourceFiles/rules/shorttext.h"
 #include "memapi/vocabulary.h"
 #include "platform/workspace.h"
 
@@ -210,7 +211,7 @@ ILibAccessor::RowValues CLibAccessMapi::RowItems(int entry, bool isReplaced) con
 
 // The console's current entry may be another one under the same number, unless this one is on its way there.
 bool CLibAccessMapi::isLive(int entry) const {
-    if (entry != currentEntry()) return false;
+    if (entry != currentEntry() || api.agreement().isUnseenThere({kind, entry})) return false;
     return !api.fullyOnline() || api.libraryLink().isPending(kind, entry) ||
            api.agreement().isEditedThere({kind, entry});
 }
@@ -260,8 +261,15 @@ void CLibAccessMapi::bringToLife(const RowValues& items) {
 }
 
 void CLibAccessMapi::chooseRow(int entry) {
+    const RecordNumber place{kind, entry};
+    if (entry == currentEntry() && api.agreement().isUnseenThere(place)) return; // its row is live there
     RowValues row = rowToStore(library().GetEntryRecord(entry));
     if (library().IsEntryUsed(entry) && isLive(entry)) std::erase_if(row, std::not_fn(isTitle));
+    const std::string title = api.agreement().titleThere(place).value_or(std::string());
+    if (!title.empty() && api.agreement().isOnlyThere(place))
+        for (auto& [at, value] : row)
+            if (at.module == kBackupLibraryTitle)
+                value = textWord(title.substr(4 * std::size_t(at.parameter - kTitle1)));
     bringToLife(row);
 }
 

@@ -70,7 +70,9 @@ void CCorvanLibInfoBase::set_lib_recallsafeonoff(const bool) {
 void CCorvanLibInfoBase::set_lib_store(const int variant) {
     const ApiLocker lock(api.mutex());
     const Content before{content().record, false};
-    if (!changeFrom(before, &ILibAccessor::StoreEntry, variant)) set_lib_clear_undo(true);
+    // What it replaces there never was here, so nothing can bring that back.
+    const bool isLost = !accessor->IsFileAccessor() && api.agreement().isUnseenThere({accessor->kind, entry});
+    if (!changeFrom(before, &ILibAccessor::StoreEntry, variant) || isLost) set_lib_clear_undo(true);
 }
 
 void CCorvanLibInfoBase::set_lib_recall_lib(const int variant) {

@@ -540,7 +540,9 @@ void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     if (news == EntryNews::Undone && takesAll())
         news = EntryNews::Replaced; // what stood here before is no more
     if (news == EntryNews::TakenBack || news == EntryNews::Undone) ledger.takeBack(entry);
-    const Bond bond = api.fullyOnline() ? after(ledger.bondOf(entry), news, state.standing) : Bond::Unknown;
+    Bond bond = api.fullyOnline() ? after(ledger.bondOf(entry), news, state.standing) : Bond::Unknown;
+    const bool isBlind = news == EntryNews::Commanded && ledger.awaited().contains(kMix);
+    if (isBlind && bond == Bond::Commanded) bond = Bond::Unseen;
     ledger.bind(entry, bond);
     if (news != EntryNews::Edited && news != EntryNews::Displaced) ledger.noteNewerThere(entry);
     if (::isCommon(bond) && bond != Bond::Posted)

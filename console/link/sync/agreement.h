@@ -165,6 +165,10 @@ public:
     void goneThere(const RecordNumber& entry);
     // It is known to hold one that isn't here, or not yet.
     bool isOnlyThere(const RecordNumber& entry) const;
+    // Or what is here has never been the same.
+    bool isUnseenThere(const RecordNumber& entry) const {
+        return isOnlyThere(entry) || ledger.bondOf(entry) == Bond::Unseen;
+    }
     // The title of another entry that it is known to hold, empty until that has been seen.
     std::optional<std::string> titleThere(const RecordNumber& entry) const;
     // Whether the console's user may have changed it without a word since somebody here has seen it.
