@@ -170,7 +170,7 @@ private:
     static bool names(const Told& told, const Known& scene) {
         static const QRegularExpression more("and \\d+ more"),
             counted("entries are removed|hold entries now|all \\d+ scenes|may differ|may hold another|"
-                    "holds another entry there|entry without a title");
+                    "holds an(other)? entry there|entry without a title");
         return told.text.contains(more) || (!told.isLine && told.text.contains(counted)) ||
                std::ranges::any_of(scene.places, [&](const auto& place) {
                    const auto& [number, title] = place;
