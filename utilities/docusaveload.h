@@ -70,11 +70,8 @@ public:
     Result DSL_replaceContents(QWidget* parent, const std::function<Result()>& replace);
 
     // Something else than this user may have replaced what the file holds. So the next save under its name
-    // keeps the file as it is beside the new one. Returns whether there is a file by now. Any thread.
-    bool DSL_keepOlderFile() {
-        keepsOlder = true;
-        return saved;
-    }
+    // keeps the file as it is beside the new one. Any thread.
+    void DSL_keepOlderFile() { keepsOlder = true; }
 
     // Somebody else has put other contents in the place of those that the file holds, as often happens in a
     // show. Whoever is asked whether to save these is told, and the older file is kept beside the new one.

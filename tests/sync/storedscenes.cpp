@@ -461,7 +461,7 @@ TEST(StoredScenes, TheFileThatHoldsASceneGoneThereIsKept) {
     }
 }
 
-// One that was stored here since isn't in that file.
+// What was stored here since isn't in that file. But a copy for each that goes would only fill the folder.
 TEST(StoredScenes, TheNextFileIsKeptForWhatTheLastOneLacks) {
     const QTemporaryDir folder;
     Evening desk;
@@ -472,22 +472,23 @@ TEST(StoredScenes, TheNextFileIsKeptForWhatTheLastOneLacks) {
         EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
         return QDir(folder.path()).entryList({"* (before*"}).size();
     };
-    const auto isGone = [&](int scene) { desk.console.command("LibClr__", "SCENE___", {scene, 0, 0}); };
-    desk.share({{1, 100}, {2, 200}, {3, 300}});
+    const auto store = [&] {
+        desk.act([](CLibraryBase& scenes) { scenes.Store(0, 0, 7, Change::All); });
+        desk.quiet();
+    };
+    desk.share({{1, 100}, {2, 200}, {3, 300}, {4, 400}});
     EXPECT_EQ(olderFiles(), 0);
-    isGone(1);
-    desk.set(kBackupLibraryTitle, kTitle1, kSceneLibrary, 0x47616C61);
-    desk.act([](CLibraryBase& scenes) { scenes.Store(0, 0, 7, Change::All); });
-    EXPECT_EQ(olderFiles(), 1);
-    isGone(2);
-    EXPECT_EQ(olderFiles(), 1);
-    isGone(7);
-    EXPECT_EQ(olderFiles(), 2);
-    for (const int title : {0x53616C74, 0x536F6170}) { // that of the console's user is his own
-        desk.console.edit({kBackupLibraryTitle, kTitle1, kSceneLibrary}, title);
-        desk.storeThere(3, 333);
-        EXPECT_EQ(olderFiles(), 2);
+    for (int scene = 1, kept = 0; scene < 4; ++scene) {
+        desk.console.command("LibClr__", "SCENE___", {scene, 0, 0});
+        if (scene == 1) store(); // without a title
+        EXPECT_EQ(olderFiles(), kept += scene < 3) << scene;
     }
+    store();
+    EXPECT_EQ(olderFiles(), 2);
+    store(); // once more, which gets into no file
+    desk.console.edit({kBackupLibraryTitle, kTitle1, kSceneLibrary}, 0x53616C74);
+    desk.storeThere(7, 333);
+    EXPECT_EQ(olderFiles(), 3);
 }
 
 // The console's user has copied scene 1 some time before, and now inserts one that only he has.

@@ -81,8 +81,8 @@ void Agreement::beginUntouched() {
     const ApiLocker lock(api.mutex());
     happened(LinkEvent::NewSession);
     api.heldTurns().forgetAll();
-    keepsGone = false;
-    ownSinceKept.clear();
+    fileHasMore = true;
+    hasMoreToSave = false;
     startAnew(true);
     api.libraryLink().movedEntries().forgetAll();
     changes.forget();
@@ -471,21 +471,13 @@ void Agreement::renumbered(const Marks& before) {
     asking.wake();
 }
 
-void Agreement::goneThere(const RecordNumber& entry, const QString& title) {
+void Agreement::goneFromBoth(const RecordNumber& entry, const QString& title) {
     if (holdsNoWork(state.standing)) return;
     changes.gone(entry, title);
-    const auto own = ownSinceKept.find({entry.first, title});
-    if (!keepsGone || (own != ownSinceKept.end() && own->second))
-        keepsGone = api.document().DSL_keepOlderFile();
+    if (fileHasMore) api.document().DSL_keepOlderFile();
 }
 
-void Agreement::wasSaved() {
-    for (auto& [entry, isSaved] : ownSinceKept) isSaved = true;
-}
-
-void Agreement::olderWasKept() {
-    std::erase_if(ownSinceKept, [](const auto& each) { return each.second; });
-}
+void Agreement::wasSaved() { fileHasMore |= std::exchange(hasMoreToSave, false); }
 
 void Agreement::recalled(const RecordNumber& live) {
     gather(); // so that the next answer proves that the console has heard of it
@@ -528,9 +520,7 @@ void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     if (!isShared(entry)) return;
     const Hand by = handBehind(news);
     if (by != Hand::Nobody) touch(entry, by);
-    const bool isDoneHere = (by == Hand::Here || by == Hand::File) && news != EntryNews::Posted;
-    if (const auto title = isDoneHere ? api.libraryLink().titleAt(entry) : std::nullopt)
-        ownSinceKept[{entry.first, *title}] = false;
+    hasMoreToSave |= (by == Hand::Here || by == Hand::File) && news != EntryNews::Posted;
     if (by == Hand::There) api.recordsOvertaken(entry.first, {entry.second, entry.second});
     if (news == EntryNews::Commanded || news == EntryNews::Repeated) ledger.stored(entry);
     // The console has stored the entry from live values that nobody here has seen.
@@ -584,7 +574,7 @@ bool Agreement::isMissingThere(const RecordNumber& entry) const {
     return ledger.bondOf(entry) == Bond::OnlyHere;
 }
 
-void Agreement::goneThere(const RecordNumber& entry) {
+void Agreement::clearedThere(const RecordNumber& entry) {
     const bool wasShown = isOnlyThere(entry);
     ledger.noteThere(entry, false);
     if (wasShown) api.document().emitLibAttrChanged(entry.first, entry.second, 0);

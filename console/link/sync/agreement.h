@@ -108,10 +108,10 @@ public:
     void renumbered(const Marks& before);
     // An entry that both sides had is gone from them, by the console's user. The next save would take the
     // last copy out of the file.
-    void goneThere(const RecordNumber& entry, const QString& title);
+    void goneFromBoth(const RecordNumber& entry, const QString& title);
     // The session's file was written, and before that the older one was kept beside it, or not.
     void wasSaved();
-    void olderWasKept();
+    void olderWasKept() { fileHasMore = false; }
     // Live values were recalled on both sides, which also writes some that tell nobody of it.
     void recalled(const RecordNumber& live);
     // This entry was, which both have stored. What has crossed that may be another value there.
@@ -161,8 +161,7 @@ public:
     bool isMissingThere(const RecordNumber& entry) const;
     // Some that aren't here may have come, gone or moved there.
     void count(int library) { touch(RecordNumber{library, kUsage}, Hand::Nobody); }
-    // Its user has cleared this one.
-    void goneThere(const RecordNumber& entry);
+    void clearedThere(const RecordNumber& entry); // by its user
     // It is known to hold one that isn't here, or not yet.
     bool isOnlyThere(const RecordNumber& entry) const;
     // Or what is here has never been the same.
@@ -304,10 +303,9 @@ private:
     unsigned heardTouch = 0;            // number of the newest of which the console has heard
     bool recallWasKnown = true;         // as the windows were told
     QString newFile;                    // that may lack some of the console's entries
-    bool keepsGone = false;             // since the session began: a copy each time would fill the folder
-    // But the last file that was kept lacks what was stored or changed here since, by library and title. True
-    // once the session's own file has it.
-    std::map<std::pair<int, QString>, bool> ownSinceKept;
+    // Whether the session's file has entries of this user that no older one kept beside it has. Otherwise
+    // another copy for each that goes would only fill the folder.
+    bool fileHasMore = true, hasMoreToSave = false;
     Clock::time_point misunderstood;
     ChangeNotice changes;
     Judge judging;

@@ -242,7 +242,7 @@ void LibraryLink::followClear(const Heard& h) {
         return isScene ? h.library->EditClear(h.entry, true, kinds) : h.library->Clear(h.entry, kinds);
     };
     followEntries(h.kind, cleared, clear, EntryNews::Repeated, EntryNews::Removed);
-    api.agreement().goneThere({h.kind, h.entry});
+    api.agreement().clearedThere({h.kind, h.entry});
     if (isScene) lastEdit = cleared;
 }
 
@@ -412,7 +412,7 @@ void LibraryLink::tellGone(const RecordNumber& entry, const std::optional<QStrin
     const bool isNewer =
         (cameFrom < 0 || cameFrom == number) && (title && title->isEmpty() ? isStoredAgain : now == title);
     if (title && !isUntouched && !isNewer && (place < 0 || place == number))
-        api.agreement().goneThere(entry, *title);
+        api.agreement().goneFromBoth(entry, *title);
 }
 
 // Should it have been about other scenes than expected, or are none expected, these are found to differ.

@@ -95,7 +95,6 @@ public:
     // Entries that the user has moved are pending, too.
     MovedEntries& movedEntries() { return moved; }
 
-    std::optional<QString> titleAt(const RecordNumber& entry) const; // none where it is empty
     // Whether the console has done this store, and none since. It can take that back by itself then.
     bool isLastStoreThere(int kind, int entry) const;
     void mayHaveMissedStores() { lastStore.reset(); }
@@ -150,6 +149,7 @@ private:
     void followEntries(int kind, EntryRange entries, const std::function<int()>& act,
                        EntryNews repeated = EntryNews::Repeated, EntryNews withstood = EntryNews::Withstood);
     void followEdit(EntryRange scenes, const std::function<int()>& act);
+    std::optional<QString> titleAt(const RecordNumber& entry) const; // none where it is empty
     // Names the entry of this title that stood there `before`, if it is gone from both sides. What stands
     // there `now` may still have to come.
     void tellGone(const RecordNumber& entry, const std::optional<QString>& title,
