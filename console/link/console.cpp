@@ -152,7 +152,7 @@ Result CorvanIMemAPI::MAPI_processMIDI(const void* data, int length, bool, bool 
     if (ignore) return S_OK;
     documentObject->lookForSleep();
     if (!data || length < 1) {
-        agreement().comparer().messageLost(); // so the port says
+        agreement().comparer().lostWhatWasAsked(); // so the port says
         return S_OK;
     }
     std::span message(static_cast<const std::uint8_t*>(data), std::size_t(length));

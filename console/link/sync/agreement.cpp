@@ -166,7 +166,7 @@ void Agreement::portWasGone() {
     const ApiLocker lock(api.mutex());
     happened(LinkEvent::PortGone);
     ledger.doubtShow(Clock::now());
-    asking.messageLost();
+    asking.lostWhatWasAsked();
     ledger.askFirst(kSounding, Hand::Taken, {}); // at once: it tells whether the console has begun anew
 }
 

@@ -215,10 +215,10 @@ void Comparer::heard(int bytes, bool isAlive) {
     if (!isAlive) silentSince.reset();
     if (isWaiting()) silentSince = std::max(Clock::now(), expectedBy);
     const auto nothingSince = since ? std::max(*since, before) : Clock::now();
-    if (Clock::now() > nothingSince + onItsWay + api.times.consoleSilence / signs) messageLost();
+    if (Clock::now() > nothingSince + onItsWay + api.times.consoleSilence / signs) lostWhatWasAsked();
 }
 
-void Comparer::messageLost() {
+void Comparer::lostWhatWasAsked() {
     stopAsking(); // that got lost, too, and nobody is to take the console for gone on its account
     agreement.messageLost();
 }

@@ -26,7 +26,8 @@ public:
     // ---- Any thread
 
     void heard(int bytes, bool isAlive); // any message from the console
-    void messageLost();                  // or several, perhaps on both ways
+    // Messages got lost, perhaps on both ways. Nobody waits any more for the answer to the last question.
+    void lostWhatWasAsked();
     // For tests: does what is due, and returns whether nothing is open that could be asked for.
     bool goOnToRest();
     void wake();

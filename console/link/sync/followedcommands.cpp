@@ -107,18 +107,7 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     // Also if it can't be repeated here, it has ended the edit of the title.
     if (row->about == Command::Target && kind >= 0)
         api.agreement().learn(paramAddress(kBackupLibrary, kLibEditTitleFlag, kind), 0);
-    if (row->recalls && kind >= 0) {
-        api.mixOvertaken();
-        api.recordsOvertaken(kind, kRecalled);
-        if (api.movingFaders().isUnheard()) { // the recall from here comes after it there
-            api.agreement().mayDiffer(kMix);
-            doubtCurrentEntry(kind);
-            return true;
-        }
-        if (kind == kSceneLibrary) api.document().DSL_replacedByOthers();
-        // Also if it can't be repeated here, and the values are still to come.
-        api.image().marks.replaced(Marks::ofEntries(kind), kLiveMark, kLiveMark);
-    }
+    if (row->recalls && kind >= 0 && !recalledThere(kind)) return true;
     const int target = row->numbers > 1 ? reader.word14() : 0;
     const int destination = row->numbers > 2 ? reader.word14() : entry;
     const auto live = recordOfTarget(kind, target);
@@ -133,6 +122,20 @@ bool LibraryLink::receive(std::span<const std::uint8_t> body) {
     api.keepEditedFlagHere();
     api.document().emitLibAttrChanged(kind, destination, row->about == Command::Target ? target : 0);
     api.distributeSoon();
+    return true;
+}
+
+bool LibraryLink::recalledThere(int kind) {
+    api.mixOvertaken();
+    api.recordsOvertaken(kind, kRecalled);
+    if (api.movingFaders().isUnheard()) {
+        api.agreement().mayDiffer(kMix);
+        doubtCurrentEntry(kind);
+        return false;
+    }
+    if (kind == kSceneLibrary) api.document().DSL_replacedByOthers();
+    // Also if it can't be repeated here, and the values are still to come.
+    api.image().marks.replaced(Marks::ofEntries(kind), kLiveMark, kLiveMark);
     return true;
 }
 

@@ -124,6 +124,9 @@ private:
     struct Heard;
     struct Command;
     static const Command commands[];
+    // The console's user has replaced live values, by a recall or by taking one back. No step of this user,
+    // no UNDO and no file is about these any more. False if a recall from here comes after that there.
+    bool recalledThere(int kind);
     void followStore(const Heard& h);
     void followRecall(const Heard& h);
     void noteRecallThere(const Heard& h);
