@@ -219,7 +219,9 @@ void MasterEditor::doStoreScene() {
     const auto chosen = chosenScene(EntryAct::StoreMix, preference::ConfirmStore, "Store to %1?");
     if (!chosen || !act(*chosen, "lib_store", 1)) return;
     const QObject* const stored = scene(storedScene.place());
-    if (!stored || !stored->property("lib_title").toString().trimmed().isEmpty()) return;
+    if (!stored || stored->property("lib_only_there").toBool() || // and is still to come
+        !stored->property("lib_title").toString().trimmed().isEmpty())
+        return;
     sceneTitle->clear();
     sceneTitle->focusIn();
 }

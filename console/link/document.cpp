@@ -245,7 +245,7 @@ Result CorvanIMemAPIQObject::DSL_saveToStream(QDataStream& stream, int format) {
 
 QString CorvanIMemAPIQObject::stillToCome() const {
     const ApiLocker lock(api.mutex());
-    return api.agreement().awaitsEntries()
+    return api.agreement().awaitsEntries() || api.agreement().awaitsStore()
                ? QStringLiteral("Scenes or presets are still to come from the console: the file doesn't hold "
                                 "them yet")
                : QString();

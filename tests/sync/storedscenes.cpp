@@ -93,6 +93,29 @@ TEST(StoredScenes, TheRowOfAnotherSceneStaysHere) {
     EXPECT_EQ(desk.difference(), "");
 }
 
+// It sounds there, and he goes on from it as soon as the cable is back.
+TEST(StoredScenes, AStoreKeepsTheRowOfASceneThatWasMadeInABreak) {
+    Evening desk;
+    desk.share({{1, 100}});
+    desk.fromConsole.become({.secondsPerByte = 20e-6});
+    desk.api->agreement().interrupted();
+    desk.console.meanwhile([&] {
+        desk.store.memory().library(0)->SetEntryTitle(kNoEntry, "Waltz", Change::None);
+        Evening::fill(desk.store.memory(), {{2, 200}});
+        desk.store.memory().library(0)->Recall(0, 0, 2, Change::None);
+    });
+    ASSERT_TRUE(eventually([&] { return desk.value(kBackupLibrary, kLibLast, kSceneLibrary) == 2; }));
+    desk.entry(2).setProperty("lib_store", 0);
+    CorvanIMemAPIQObject& document = desk.api->document();
+    const QTemporaryDir folder;
+    document.DSL_setDocumentName(folder.filePath("show.KTD"));
+    EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    EXPECT_TRUE(document.DSL_documentDirty()) << "it isn't in that file yet";
+    desk.quiet();
+    EXPECT_EQ(desk.entry(2).property("lib_title"), "Waltz           ");
+    EXPECT_EQ(desk.there()[2], 200);
+}
+
 // Its user has made two since the libraries were brought together. One is recalled and worked on, at once or
 // at rest; the other is replaced.
 TEST(StoredScenes, AStoreKeepsTheRowOfASceneThatOnlyTheConsoleHas) {
@@ -128,6 +151,121 @@ TEST(StoredScenes, AStoreKeepsTheRowOfASceneThatOnlyTheConsoleHas) {
         EXPECT_EQ(desk.entry(3).property("lib_title"), "Tango           ");
         EXPECT_EQ(desk.difference(), "");
     }
+}
+
+// He is asked before he stores over the console's own, and what he types in its row then is meant for it.
+// Soon after a moment's break that goes for any scene.
+TEST(StoredScenes, WhatIsTypedAfterAStoreLastsWhenItIsStoredAgain) {
+    const std::pair<const char*, QVariant> row[] = {
+        {"lib_title", "Encore          "}, {"lib_comment", "house lights out"}, {"lib_focusrecall", 0x10}};
+    for (const bool isAtRest : {true, false}) {
+        SCOPED_TRACE(isAtRest);
+        Evening desk;
+        desk.share({{1, 100}, {4, 400}});
+        desk.api->agreement().interrupted();
+        desk.fromConsole.become({.secondsPerByte = 20e-6});
+        desk.entry(4).setProperty("lib_recall_lib", 1);
+        desk.set(kInputFader, kFader, 3, 50);
+        desk.entry(4).setProperty("lib_store", 0);
+        for (const auto& [name, value] : row) desk.entry(4).setProperty(name, value);
+        if (isAtRest) desk.quiet();
+        desk.set(kInputFader, kFader, 3, 60);
+        desk.entry(4).setProperty("lib_store", 0);
+        desk.quiet();
+        EXPECT_EQ(desk.there()[4], 60);
+        for (const auto& [name, value] : row) EXPECT_EQ(desk.entry(4).property(name), value) << name;
+    }
+}
+
+TEST(StoredScenes, TwoStoresSoonAfterABreakAreTakenBack) {
+    Evening desk;
+    desk.share({{1, 100}, {4, 400}});
+    desk.api->agreement().interrupted();
+    desk.fromConsole.become({.secondsPerByte = 20e-6});
+    desk.entry(4).setProperty("lib_recall_lib", 1);
+    for (const int level : {50, 60}) {
+        desk.set(kInputFader, kFader, 3, level);
+        desk.entry(4).setProperty("lib_store", 0);
+    }
+    desk.entry(4).setProperty("lib_undo", true);
+    EXPECT_EQ(desk.here()[4], 400);
+}
+
+// It stands there as he has left it, and not here as a mix from before under the title of another.
+TEST(StoredScenes, WhatTheConsolesUserDoesAfterAStoreIntoHisSceneIsDoneHere) {
+    const std::pair<const char*, std::function<void(SimConsole&)>> cases[] = {
+        {"a store",
+         [](SimConsole& c) {
+             c.command("LibStr__", "SCENE___", {2, kLiveRecords});
+         }},
+        {"he takes it back",
+         [](SimConsole& c) {
+             c.command("LibStrUd", "SCENE___", {0, 0});
+         }},
+        {"a clear",
+         [](SimConsole& c) {
+             c.command("LibClr__", "SCENE___", {2, 0, 2});
+         }},
+        {"a cut before it",
+         [](SimConsole& c) {
+             c.command("LibCut__", "SCENE___", {1, 0, 1});
+         }},
+    };
+    for (const auto& [what, act] : cases) {
+        SCOPED_TRACE(what);
+        Evening desk;
+        desk.differ({{1, 100}}, {}, {{2, 200}});
+        desk.fromConsole.become({.secondsPerByte = 20e-6});
+        desk.entry(2).setProperty("lib_recall_lib", 1);
+        desk.set(kInputFader, kFader, 3, 50);
+        desk.entry(2).setProperty("lib_store", 0);
+        ASSERT_TRUE(eventually([&] { return desk.there()[2] == 50; }));
+        act(desk.console);
+        desk.quiet();
+        EXPECT_EQ(desk.here(), desk.there());
+        EXPECT_EQ(desk.line(), "");
+    }
+}
+
+// The scene of before, which is still there, must not take the place of the new one here.
+TEST(StoredScenes, AStoreThatGotLostWhileTheMixWasStillToComeStaysHere) {
+    for (const int arriving : {0, 1}) {
+        SCOPED_TRACE(arriving);
+        Evening desk;
+        desk.differ({{1, 100}, {4, 400}}, {}, {{2, 200}});
+        desk.fromConsole.become({.secondsPerByte = 20e-6});
+        desk.console.setHearingFault(SimConsole::Fault::Drop, 1, arriving, "LibStr__");
+        desk.entry(2).setProperty("lib_recall_lib", 1);
+        for (int store = 0; store <= arriving; ++store) {
+            desk.set(kInputFader, kFader, 3, 50 + store);
+            desk.entry(4).setProperty("lib_store", 0);
+        }
+        desk.quiet();
+        EXPECT_EQ(desk.here()[4], 50 + arriving);
+        EXPECT_EQ(desk.line(), "Scene 2, Scene 4");
+    }
+}
+
+// At the console, the live title is that of the scene that was recalled, of which nobody here has heard yet.
+TEST(StoredScenes, ASceneKeepsItsTitleThoughAnotherWasJustRecalled) {
+    Evening desk;
+    desk.share({{1, 100}});
+    desk.act([](CLibraryBase& scenes) { scenes.SetEntryTitle(1, "Opener", Change::All); });
+    desk.quiet();
+    desk.api->agreement().part({PartingReason::ChangedOffline});
+    desk.console.meanwhile([&] {
+        desk.store.memory().library(0)->SetEntryTitle(kNoEntry, "Last Waltz", Change::None);
+        Evening::fill(desk.store.memory(), {{2, 200}});
+        desk.store.memory().library(0)->Recall(0, 0, 1, Change::None);
+    });
+    EXPECT_EQ(desk.synchronise(false, IMemAPIxtnd::WithoutLibraries), S_OK);
+    desk.quiet();
+    desk.fromConsole.become({.secondsPerByte = 20e-6});
+    desk.entry(2).setProperty("lib_recall_lib", 1);
+    desk.entry(1).setProperty("lib_store", 0);
+    desk.quiet();
+    EXPECT_EQ(desk.entry(1).property("lib_title"), "Opener          ");
+    EXPECT_TRUE(desk.console.block('M', 1).startsWith("Opener          "));
 }
 
 // After a break it may take minutes until it is compared, and the console keeps the old title. But a store

@@ -211,7 +211,7 @@ ILibAccessor::RowValues CLibAccessMapi::RowItems(int entry, bool isReplaced) con
 
 // The console's current entry may be another one under the same number, unless this one is on its way there.
 bool CLibAccessMapi::isLive(int entry) const {
-    if (entry != currentEntry() || api.agreement().isUnseenThere({kind, entry})) return false;
+    if (entry != currentEntry()) return false;
     return !api.fullyOnline() || api.libraryLink().isPending(kind, entry) ||
            api.agreement().isEditedThere({kind, entry});
 }
@@ -256,17 +256,21 @@ void CLibAccessMapi::setLive(const ParamAddress& at, int value) {
 void CLibAccessMapi::bringToLife(const RowValues& items) {
     ClientScope client(memory());
     client->suppressEditFlag = true;
-    for (const auto& [at, value] : items)
-        setLive(paramAddress(at.module, at.parameter, liveInstance(at)), value);
+    for (const auto& [at, value] : items) {
+        const ParamAddress live = paramAddress(at.module, at.parameter, liveInstance(at));
+        setLive(live, value);
+        // There it may still be that of another entry. Other values that are unsure are sent anyway.
+        if (isTitle({at, value}) && !api.agreement().agreesOn(live))
+            api.MAPI_transmitValue(short(live.module), short(live.parameter), short(live.instance),
+                                   unsigned(value));
+    }
 }
 
 void CLibAccessMapi::chooseRow(int entry) {
-    const RecordNumber place{kind, entry};
-    if (entry == currentEntry() && api.agreement().isUnseenThere(place)) return; // its row is live there
     RowValues row = rowToStore(library().GetEntryRecord(entry));
     if (library().IsEntryUsed(entry) && isLive(entry)) std::erase_if(row, std::not_fn(isTitle));
-    const std::string title = api.agreement().titleThere(place).value_or(std::string());
-    if (!title.empty() && api.agreement().isOnlyThere(place))
+    const std::string title = api.agreement().titleThere({kind, entry}).value_or(std::string());
+    if (!title.empty() && api.agreement().isOnlyThere({kind, entry}))
         for (auto& [at, value] : row)
             if (at.module == kBackupLibraryTitle)
                 value = textWord(title.substr(4 * std::size_t(at.parameter - kTitle1)));
@@ -302,13 +306,20 @@ bool CLibAccessMapi::StoreEntry(int entry, int variant) {
     // A refused store must not cost an entry of the patch libraries.
     if (library().IsPresetEntry(entry)) return answer(Mem::ReadOnlyPreset);
     if (library().IsProtected(entry)) return answer(Mem::ProtectedEntry);
-    chooseRow(entry);
+    // The scene takes the time from the live values. The console is told it along with the command.
+    if (kind == kSceneLibrary)
+        SceneItems(memory()).SetDateTime(kNoEntry, stored(QDateTime::currentDateTime()), Change::None);
+    // Of an entry that was recalled there, the row is live.
+    const bool isRowThere = entry == currentEntry() && api.agreement().mayBeOnlyThere({kind, entry});
+    if (isRowThere && kind == kSceneLibrary && api.agreement().isInDoubt()) {
+        if (library().IsLockedForUser(kRequested, kStore)) return answer(Mem::UserRefused);
+        return answer(api.libraryLink().storeThere(entry, *from) ? Mem::Done : Mem::NotAvailable);
+    }
+    if (!isRowThere) chooseRow(entry);
     if (kind == kSceneLibrary) {
         storeLinked(kInputPatchLibrary, kSceneInPatchLink);
         storeLinked(kOutputPatchLibrary, kSceneOutPatchLink);
         storeLinked(kHeadAmpLibrary, kSceneHALink);
-        // The scene takes the time from the live values. The console is told it along with the command.
-        SceneItems(memory()).SetDateTime(kNoEntry, stored(QDateTime::currentDateTime()), Change::None);
     }
     // A stored effect takes the title of its entry. If that has none yet, the rack goes on showing its own.
     RowValues name;

@@ -530,9 +530,7 @@ void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     if (news == EntryNews::Undone && takesAll())
         news = EntryNews::Replaced; // what stood here before is no more
     if (news == EntryNews::TakenBack || news == EntryNews::Undone) ledger.takeBack(entry);
-    Bond bond = api.fullyOnline() ? after(ledger.bondOf(entry), news, state.standing) : Bond::Unknown;
-    const bool isBlind = news == EntryNews::Commanded && ledger.awaited().contains(kMix);
-    if (isBlind && bond == Bond::Commanded) bond = Bond::Unseen;
+    const Bond bond = api.fullyOnline() ? after(ledger.bondOf(entry), news, state.standing) : Bond::Unknown;
     ledger.bind(entry, bond);
     if (news != EntryNews::Edited && news != EntryNews::Displaced) ledger.noteNewerThere(entry);
     if (::isCommon(bond) && bond != Bond::Posted)
@@ -585,6 +583,11 @@ bool Agreement::isOnlyThere(const RecordNumber& entry) const {
            !api.image().library(entry.first)->IsEntryUsed(entry.second);
 }
 
+bool Agreement::mayBeOnlyThere(const RecordNumber& entry) const {
+    return api.fullyOnline() && isShared(entry) && !::isEditedThere(ledger.bondOf(entry)) &&
+           !api.image().library(entry.first)->IsEntryUsed(entry.second);
+}
+
 std::optional<std::string> Agreement::titleThere(const RecordNumber& entry) const {
     const Bond bond = ledger.bondOf(entry);
     if (bond != Bond::Another && bond != Bond::Awaited) return {};
@@ -631,6 +634,12 @@ bool Agreement::awaitsEntries() const {
     return std::ranges::any_of(ledger.entries(), [&](const RecordNumber& entry) {
         return isNewThere(entry) &&
                ruleOn({.bond = ledger.bondOf(entry), .emptyHere = true}, next) == Ruling::Take;
+    });
+}
+
+bool Agreement::awaitsStore() const {
+    return std::ranges::any_of(ledger.entries(), [this](const RecordNumber& entry) {
+        return ledger.bondOf(entry) == Bond::Awaited && isOnlyThere(entry);
     });
 }
 

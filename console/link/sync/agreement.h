@@ -162,12 +162,11 @@ public:
     // Some that aren't here may have come, gone or moved there.
     void count(int library) { touch(RecordNumber{library, kUsage}, Hand::Nobody); }
     void clearedThere(const RecordNumber& entry); // by its user
+    void storedThere(const RecordNumber& entry) { ledger.noteThere(entry, true); }
     // It is known to hold one that isn't here, or not yet.
     bool isOnlyThere(const RecordNumber& entry) const;
-    // Or what is here has never been the same.
-    bool isUnseenThere(const RecordNumber& entry) const {
-        return isOnlyThere(entry) || ledger.bondOf(entry) == Bond::Unseen;
-    }
+    // Or may, as its entries weren't counted since a break.
+    bool mayBeOnlyThere(const RecordNumber& entry) const;
     // The title of another entry that it is known to hold, empty until that has been seen.
     std::optional<std::string> titleThere(const RecordNumber& entry) const;
     // Whether the console's user may have changed it without a word since somebody here has seen it.
@@ -180,6 +179,8 @@ public:
     bool follows(const RecordNumber& entry) const;
     // Whether the console has entries that are still to come here, be the cable out or not.
     bool awaitsEntries() const;
+    // Or one that was just stored there.
+    bool awaitsStore() const;
     // The same since a break, if it is still that console.
     bool awaitsRest() const { return state.since.restIsToCome; }
     // Entries that the console's user has replaced since a break, while the one that both had has stayed

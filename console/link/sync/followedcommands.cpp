@@ -159,6 +159,7 @@ void LibraryLink::followStore(const Heard& h) {
         return result;
     };
     followEntries(h.kind, stored, store, isSafe ? EntryNews::Repeated : EntryNews::Withstood);
+    api.agreement().storedThere({h.kind, h.entry});
     if (h.kind == kSceneLibrary) lastStore = stored;
     moved.becameCurrentThere(h.kind, h.entry);
 }
@@ -228,6 +229,16 @@ bool LibraryLink::recallThere(int scene, LiveRecord live) {
     api.document().emitLibRecalled(kSceneLibrary, scene, live.channel);
     api.document().markChanged();
     api.distributeSoon();
+    return true;
+}
+
+bool LibraryLink::storeThere(int scene, LiveRecord live) {
+    api.distributeNow(); // what was done before
+    if (!sendStore(kSceneLibrary, scene, live)) return false;
+    api.agreement().mayDiffer({kSceneLibrary, scene}, EntryNews::Replaced);
+    api.agreement().storedThere({kSceneLibrary, scene});
+    api.agreement().learn(paramAddress(kBackupLibrary, kLibEditFlag, kSceneLibrary), 0);
+    showChanged(kSceneLibrary, scene);
     return true;
 }
 

@@ -621,7 +621,7 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
             const auto ours = records.read(kind, number);
             const auto known = records.fitting(kind, number, theirs);
             api.MAPI_writeBulkBlock(kind, number, 0, known.data(), unsigned(known.size()), true);
-            if (!ours.empty() && by != Hand::Here) formerEntries.emplace(entry, ours);
+            if (!ours.empty()) formerEntries.emplace(entry, ours);
         }
     }
     if (!records.holds(kind, number, theirs)) {

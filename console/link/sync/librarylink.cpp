@@ -273,16 +273,17 @@ bool LibraryLink::sendCommand(std::string_view name, int library, std::initializ
     return true;
 }
 
-void LibraryLink::sendStore(int library, int entry, LiveRecord live) {
+bool LibraryLink::sendStore(int library, int entry, LiveRecord live) {
     const auto target = consoleTarget(library, live);
-    if (!target) return;
+    if (!target) return false;
     // The console stores the time that the scene got here.
     const CElement& time = api.image()[kSceneDateTime];
     for (int i = 0; library == kSceneLibrary && i < time.instances(); ++i)
         api.MAPI_transmitValue(kSceneDateTime, 0, short(i), unsigned(time.GetValue(i, 0)));
-    if (!sendCommand(command::store, library, {entry, *target})) return;
+    if (!sendCommand(command::store, library, {entry, *target})) return false;
     if (library == kSceneLibrary) lastStore = EntryRange{entry, entry};
     awaitAnswer(*findBulkBlockByKind(library), entry, Order::Store);
+    return true;
 }
 
 void LibraryLink::sendClear(int library, int entry) {

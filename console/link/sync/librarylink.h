@@ -90,6 +90,9 @@ public:
     void currentTitleCame();
     // This user recalls a scene that only the console has.
     bool recallThere(int scene, LiveRecord live);
+    // And stores into it before its mix has come. It keeps its title, comment and FOCUS, and comes as if the
+    // console's user had stored it.
+    bool storeThere(int scene, LiveRecord live);
     // Both sides have the same mix, but for faders that travel.
     void mixIsProven();
     // Entries that the user has moved are pending, too.
@@ -172,7 +175,7 @@ private:
     void markPending(int kind, int entry);
     void unmarkPending(int kind, int entry);
     bool sendCommand(std::string_view name, int library, std::initializer_list<int> operands);
-    void sendStore(int library, int entry, LiveRecord live);
+    bool sendStore(int library, int entry, LiveRecord live);
     void sendClear(int library, int entry);
     void sendEntryValues(const MemEventRecord& event);
     void sendEntryValue(int library, const EntryValue& value);

@@ -22,8 +22,7 @@ bool isStrange(const EntryDifference& found) {
 }
 
 Ruling ruleOn(const EntryDifference& found, Standing standing) {
-    const bool told = found.bond == Bond::Awaited || found.bond == Bond::Unseen ||
-                      (found.bond == Bond::Repeated && !isStrange(found));
+    const bool told = found.bond == Bond::Awaited || (found.bond == Bond::Repeated && !isStrange(found));
     const bool costsNothing = holdsNoWork(standing) || (found.emptyHere && standing == Standing::Together);
     return told || costsNothing ? Ruling::Take : Ruling::Name;
 }

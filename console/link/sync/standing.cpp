@@ -142,7 +142,7 @@ const char* nameOf(Standing standing) {
 Bond after(Bond now, EntryNews news, Standing standing) {
     using enum Bond;
     // A command or a record from here that is under way may cross the news.
-    const bool underWay = now == Commanded || now == Posted || now == Unseen;
+    const bool underWay = now == Commanded || now == Posted;
     switch (news) {
     case EntryNews::Edited:
         return now == Awaited ? Unknown : now; // nobody here has seen the entry that is still to come

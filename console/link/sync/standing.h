@@ -115,7 +115,6 @@ enum class Bond {
     Posted,    // the entry's record is on the way to the console
     Repeated,  // the same act was done on both sides; where a fader crossed it, the console's level counts
     Awaited,   // the console has changed the entry; what it holds now is still to come
-    Unseen,    // a store from here, out of a mix that the console still has to tell
 };
 
 enum class EntryNews {
@@ -144,6 +143,6 @@ Bond after(Bond now, EntryNews news, Standing standing);
 // Whether both are known to hold the same, or will when the messages have arrived.
 constexpr bool isCommon(Bond b) { return b == Bond::Common || b == Bond::Posted || b == Bond::Repeated; }
 // Whether an edit of the row here is meant for the console's entry, too.
-constexpr bool isEditedThere(Bond b) { return isCommon(b) || b == Bond::Commanded || b == Bond::Unseen; }
+constexpr bool isEditedThere(Bond b) { return isCommon(b) || b == Bond::Commanded; }
 // Whether what the console's user does to it happens here as well.
 constexpr bool follows(Bond b) { return isCommon(b) || b == Bond::Awaited; }
