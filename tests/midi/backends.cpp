@@ -128,6 +128,18 @@ TEST(SocketBackend, TakesItsTimeWhereItIsHungUpOn) {
     ::close(listener);
 }
 
+// Its device often belongs to a group that the user isn't in. To restart the machine doesn't help then.
+TEST(SystemBackend, TakesAlsaForAbsentWhereItMayNotBeUsed) {
+    qputenv("LD_PRELOAD", TALVO_BIN "/libtalvo2_closedalsa.so");
+    qputenv("JACK_DEFAULT_SERVER", "none");
+    {
+        SystemBackend backend(100ms, 100ms);
+        EXPECT_TRUE(eventually([&] { return !backend.trouble().startsWith("ALSA"); }));
+    }
+    qunsetenv("LD_PRELOAD");
+    qunsetenv("JACK_DEFAULT_SERVER");
+}
+
 // The real MIDI road, as far as a machine without sound hardware has one: a JACK server with its dummy
 // driver.
 class Jack : public ::testing::Test {
