@@ -16,6 +16,7 @@
 #include "console/SourceFiles/rules/mirrors.h"
 
 #include <algorithm>
+#include <array>
 
 void ToldValue::receive(CorvanIMemAPI& api, std::span<const std::uint8_t> body) {
     const auto change = readParameterChange(body);
@@ -67,7 +68,9 @@ ToldValue::Asker ToldValue::offer() const {
 void ToldValue::doubtWhatFollows() const {
     if (changesOthers(at) || isOneForAll(at)) api.agreement().mayDiffer(at, Agreement::Hand::There);
     api.agreement().editFlagsMayDiffer(at);
-    for (int i = 0; i < change.valueCount(); ++i) api.agreement().wasSetThere(ownAddress(i));
+    // Be it what stands here already: a transfer may still write over it what it was told before.
+    for (int i = 0; i < change.valueCount() && api.agreement().isTransferring(); ++i)
+        api.agreement().mayDiffer(std::array{ownAddress(i)});
 }
 
 // By a recall here, of which the console had yet to hear when it told this.

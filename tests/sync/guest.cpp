@@ -176,16 +176,21 @@ TEST(AGuestsSession, TakesNoActBackThatFallsInTheTransfer) {
         wire::Record record;
         bool isSent;
         int wanted;
+        bool fetches = false;
     } cases[] = {{Here, dim, monitor, false, 1},
                  {There, dim, monitor, false, 1},
                  {There, clock, monitor, false, 1},
                  {There, clock, mixer, true, 1},
                  {There, gainOfBox, wire::WholeMix, true, 1},
-                 {There, phantomOfBox, wire::WholeMix, true, 0}};
-    for (const auto& [by, at, record, isSent, wanted] : cases) {
+                 {There, phantomOfBox, wire::WholeMix, true, 0},
+                 {There, clock, wire::WholeMix, false, 0, true}};
+    for (const auto& [by, at, record, isSent, wanted, fetches] : cases) {
         House house;
         house.api->agreement().part({PartingReason::ChangedOffline});
-        house.console.meanwhile([&] { mount(house.store.memory(), 1, 2, 12, true); });
+        house.console.meanwhile([&] {
+            mount(house.store.memory(), 1, 2, 12, true);
+            house.store.memory().SetValueOf(clock.element, clock.channel, clock.parameter, 9, Change::None);
+        });
         house.port.overhear([&, done = false](const QByteArray& message) mutable {
             const bool isIt =
                 isSent ? wire::isPacketOf(record, message) : wire::askedRecord(message) == record;
@@ -195,7 +200,7 @@ TEST(AGuestsSession, TakesNoActBackThatFallsInTheTransfer) {
             else
                 house.console.edit(at, wanted);
         });
-        EXPECT_EQ(house.synchronise(true), S_OK);
+        EXPECT_EQ(house.synchronise(!fetches), S_OK);
         house.port.overhear({});
         EXPECT_EQ(house.difference(), "");
         EXPECT_EQ(house.console.value(at), wanted) << by << moduleName(at.element) << isSent;

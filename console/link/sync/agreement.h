@@ -98,8 +98,6 @@ public:
     void mayDiffer(const RecordNumber& entry, EntryNews news);
     // - The flags of edits, which the console raises when its user sets this value, be it to what it was:
     void editFlagsMayDiffer(const ParamAddress& value);
-    // Its user has set this value, be it to what stands here: an answer from before that is out of date.
-    void wasSetThere(const ParamAddress& value) { ledger.overtake(value, Hand::There); }
 
     // The console's live values are others now. They are fetched, as that can't be repeated here. Or both
     // sides have recalled this entry, which may be another one there.
