@@ -26,10 +26,11 @@ struct House : Desk {
                 now[paramAddress(right, kGuestKey, i)] = store.memory()[right].GetRawValue(i, kGuestKey);
         return now;
     }
-    // Each setting becomes another than in a new session.
-    void furnish() {
+    // Each setting becomes another than in a new session, or just this one.
+    void furnish(std::optional<ParamAddress> only = {}) {
         console.meanwhile([&] {
             for (const auto& [at, now] : settings()) {
+                if (at != only.value_or(at)) continue;
                 const auto& type = valueTypeOf(at.module, at.parameter);
                 store.memory().SetValueOf(at.module, at.instance, at.parameter,
                                           now < type.maximum ? now + 1 : type.minimum, Change::None);
@@ -37,8 +38,8 @@ struct House : Desk {
         });
     }
     // He mixes here. Then nothing gets to the console any more, and perhaps he turns something all the same.
-    void mixUntilABreak(bool isTurned) {
-        furnish();
+    void mixUntilABreak(bool isTurned, std::optional<ParamAddress> only = {}) {
+        furnish(only);
         set(kInputFader, kFader, 3, 700);
         EXPECT_EQ(synchronise(true), S_OK);
         EXPECT_EQ(difference(), "");
@@ -144,24 +145,30 @@ TEST(AGuestsSession, SetsUpTheHouseIfAsked) {
     EXPECT_EQ(house.difference(), "");
 }
 
-// After a power cut without that, the file may hold the last copy of the house. The technician has set the
-// clock since.
+// After a power cut without that, the file may hold the last copy of the house, however little there is to
+// it. The technician has set the clock and a microphone since.
 TEST(AGuestsSession, KeepsTheFileWithAHouseThatTheConsoleHasLost) {
-    for (const bool isLost : {true, false}) {
-        const QTemporaryDir folder;
-        House house;
-        house.mixUntilABreak(true);
-        auto& document = house.api->document();
-        document.DSL_setDocumentName(folder.filePath("show.KTD"));
-        EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
-        house.answerAgain([isLost](CMixerMemory& console) {
-            if (isLost) console.Reset(true);
-            console.SetValueOf(kSetupDIOParam, 0, kDIOWcMaster, 9, Change::None);
-        });
-        EXPECT_EQ(house.synchronise(true), S_OK);
-        EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
-        EXPECT_EQ(QFile::exists(folder.filePath("show (before the break).KTD")), isLost);
-    }
+    constexpr ParamAddress law{kSetupPanNominal, kPanNominal, 0}, right = paramAddress(kUK_HA, kGuestKey, 0);
+    enum Console { Same, Next, Empty };
+    for (const std::optional<ParamAddress>& only : {std::optional<ParamAddress>(), {law}, {right}})
+        for (const Console there : {Same, Next, Empty}) {
+            SCOPED_TRACE(testing::Message() << (only ? moduleName(only->module) : "all") << there);
+            const QTemporaryDir folder;
+            House house;
+            house.mixUntilABreak(true, only);
+            auto& document = house.api->document();
+            document.DSL_setDocumentName(folder.filePath("show.KTD"));
+            EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+            if (there == Next) house.furnish();
+            house.answerAgain([there](CMixerMemory& console) {
+                if (there == Empty) console.Reset(true);
+                console.SetValueOf(kSetupDIOParam, 0, kDIOWcMaster, 9, Change::None);
+                if (there == Empty) mount(console, 1, 3, 12, true);
+            });
+            EXPECT_EQ(house.synchronise(true), S_OK);
+            EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+            EXPECT_EQ(QFile::exists(folder.filePath("show (before the break).KTD")), there == Empty);
+        }
 }
 
 // Somebody changes another value of a record, while those of the house in it are fetched. Or one of these,

@@ -17,6 +17,8 @@
 
 #include <QElapsedTimer>
 
+#include <set>
+
 namespace {
 
 constexpr int kAttempts = 5;
@@ -34,11 +36,13 @@ bool isIn(const TBulkBlockInfo& row, const ParamAddress& address) {
     return record && record->first == row.kind;
 }
 
+RecordNumber recordWith(const ParamAddress& address) { return std::get<RecordNumber>(*partWith(address)); }
+
 constexpr ParamAddress kStageBox{kSetupVESKAType, kVESKAType, 0};
 
 // The console finds its stage boxes by itself.
 bool isOfPluggedBoxes(const ParamAddress& each) {
-    return each.module == kSetupVESKAType || (each.module == kVESKA && each.parameter == kVESKAType) ||
+    return each.module == kSetupVESKAType ||
            (each.module == kSetupVESKA && each.parameter == kVESKAPortValidity);
 }
 
@@ -135,7 +139,7 @@ void TTotalRecallTask::transfer() {
     }
     began = api.agreement().newestTouch();
     transferLiveBlocks();
-    if (good() && !stayed.empty()) takeOverWhatStayed();
+    if (good() && order.upload && !(stayed.empty() && ahead.empty())) takeOverWhatStayed();
     if (order.withLibraries) transferLibraries();
     if (order.selection) return;
     if (order.upload) {
@@ -381,20 +385,35 @@ std::vector<ParamValue> TTotalRecallTask::takeOvertaken() {
 
 // Not before the mix is there. If the transfer breaks off until then, the next one begins in the same way.
 void TTotalRecallTask::takeOverWhatStayed() {
+    CMixerMemory asMade; // a console that nobody has set up
+    asMade.Init();
+    asMade.Reset(true);
     const ApiLocker lock(api.mutex());
     takeOvertaken();
-    int set = 0, lost = 0; // of what a house has made of a new console
+    bool isAnyGone = false;
+    std::set<std::pair<int, int>> own; // what that house has set otherwise
+    const auto compare = [&](const ParamAddress& at, int ours, int theirs) {
+        const bool isOfBox = at.module == kVESKA || isOfPluggedBoxes(at); // which says nothing of the house
+        if (ours == theirs || isOfBox || ownerOf(at) != Owner::Both) return;
+        if (theirs == rawValue(asMade, at))
+            isAnyGone = true;
+        else
+            own.emplace(at.module, at.parameter);
+    };
     for (const auto& [at, value] : stayed) {
-        if (ownerOf(at) != Owner::Both) continue;
         const int ours = rawValue(api.image(), at);
-        const int initial = api.image()[at.module].GetInstanceDefault(at.instance, at.parameter);
-        if (value != ours) api.document().markChanged();
-        if (ours == initial || isOfPluggedBoxes(at)) continue;
-        ++set;
-        lost += value == initial;
+        if (value != ours && ownerOf(at) == Owner::Both) api.document().markChanged();
+        compare(at, ours, value);
     }
-    // The console may have lost its memory, and the next save would take the last copy out of the file.
-    if (2 * lost > set) api.document().DSL_keepOlderFile();
+    for (const auto& [record, theirs] : ahead)
+        for (const ValueDifference& each :
+             differencesOf(record, readRecord(record.first, record.second), theirs.record))
+            compare(each.address, each.ours, each.theirs);
+    // The next house has set up most of its console. One that has lost its memory has a new clock at best,
+    // and the next save would take the last copy out of the file.
+    constexpr std::size_t setInAHurry = 3;
+    if (isAnyGone && own.size() <= setInAHurry) api.document().DSL_keepOlderFile();
+    while (!ahead.empty()) keepAhead(ahead.begin()->first);
     const Agreement::Acting taken(api.agreement(), Agreement::Hand::Taken);
     for (const auto& [at, value] : stayed)
         api.image().SetValueOf(at.module, at.instance, at.parameter, value, Change::FromConsole);
@@ -420,8 +439,8 @@ void TTotalRecallTask::transferLiveBlocks(bool onlyOvertaken) {
             } else {
                 progress.step(blockText("Receiving Current", row, index),
                               onlyOvertaken ? 0 : shareOf(row, index));
-                const bool isAhead =
-                    !order.selection && !onlyOvertaken && (isIn(row, kStageBox) || isIn(row, kSounding));
+                const bool isAhead = order.upload || (!order.selection && !onlyOvertaken &&
+                                                      (isIn(row, kStageBox) || isIn(row, kSounding)));
                 const Result received =
                     isAhead ? receiveAhead(row, number, index) : receiveBlock(row, number, index);
                 if (received == S_OK || stopped()) continue;
@@ -436,9 +455,9 @@ Result TTotalRecallTask::receiveBlock(const TBulkBlockInfo& row, int number, int
     const unsigned before = api.agreement().newestTouch();
     return records.receive(row, number, [&](std::span<const std::byte> record) {
         const bool isMix = RecordNumber{row.kind, index} == kMix;
-        if (isMix) keepAhead(kStageBox);
+        if (isMix) keepAhead(recordWith(kStageBox));
         const Result result = keep({row.kind, index}, record, before);
-        if (result != S_OK || !isMix || !keepAhead(kSounding)) return result;
+        if (result != S_OK || !isMix || !keepAhead(recordWith(kSounding))) return result;
         for (const auto& [at, value] : title)
             api.MAPI_setValueAndNotify(short(at.module), short(at.parameter), short(at.instance), value,
                                        Change::FromConsole);
@@ -466,8 +485,8 @@ Result TTotalRecallTask::receiveAhead(const TBulkBlockInfo& row, int number, int
 
 // Under the API lock. Not if the console's user has changed something in it since, such as by a recall: that
 // is known already.
-bool TTotalRecallTask::keepAhead(const ParamAddress& part) {
-    const auto held = ahead.extract(std::get<RecordNumber>(*partWith(part)));
+bool TTotalRecallTask::keepAhead(const RecordNumber& record) {
+    const auto held = ahead.extract(record);
     if (held.empty() || isOvertaken(held.key())) return false;
     return keep(held.key(), held.mapped().record, held.mapped().before) == S_OK;
 }

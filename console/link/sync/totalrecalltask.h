@@ -80,7 +80,7 @@ private:
     Result requestParameter(const ParamAddress& address, std::chrono::milliseconds timeout);
     Result receiveBlock(const TBulkBlockInfo& row, int number, int index);
     Result receiveAhead(const TBulkBlockInfo& row, int number, int index);
-    bool keepAhead(const ParamAddress& part); // the record that holds it
+    bool keepAhead(const RecordNumber& record);
     Result keep(const RecordNumber& where, std::span<const std::byte> record, unsigned before);
     std::vector<std::byte> readRecord(int kind, int index) const;
     void leaveOut(const RecordNumber& entry, bool used);
@@ -99,9 +99,9 @@ private:
     unsigned began = 0;                // after so many touches
     SyncProgress progress;
     bool plainAnswers = false;
-    // What says nothing without the console's mix, but comes before it, as somebody may stop the transfer
-    // between them: which stage boxes its gains are for, the numbers of its current entries, and the title of
-    // the scene.
+    // What says nothing without the mix, but comes before it, as somebody may stop the transfer between them:
+    // which stage boxes the console's gains are for, the numbers of its current entries, and the title of the
+    // scene. Or, when the mix is sent, whole records that stay there.
     struct Ahead {
         std::vector<std::byte> record;
         unsigned before; // the newest touch
