@@ -15,6 +15,7 @@
 #include <QDir>
 #include <QRegularExpression>
 #include <QStringDecoder>
+#include <set>
 
 namespace csvfiles {
 namespace {
@@ -262,13 +263,15 @@ QStringList keepWholeNames(IMemAPI& api, std::vector<ParameterChange>& changes) 
             if ((had || has) && hasAnothersName(i)) return false;
             if (had && after.source != before.source && after.source == now[i].source) return false;
         }
-        const QByteArray rest = lettersOf(valueAt(api, change.at)).trimmed();
-        if (!rest.isEmpty()) kept << before.name + rest;
+        const QByteArray rest = lettersOf(valueAt(api, change.at));
+        if (!rest.trimmed().isEmpty()) kept << (before.name + rest).trimmed();
         return true;
     });
-    qsizetype changed = 0;
-    for (int i = 0; i < channels::inputCount; ++i) changed += next[i].name != now[i].name;
-    return changed > kept.size() ? kept : QStringList();
+    std::set<int> renamed;
+    for (const ParameterChange& each : changes)
+        if (const int i = each.at.channel; !isPatch(each) && each.value != valueAt(api, each.at))
+            if (next[i].name != now[i].name) renamed.insert(i);
+    return std::ssize(renamed) > kept.size() ? kept : QStringList();
 }
 
 // The places of each sort have their names in the order in which they are counted.

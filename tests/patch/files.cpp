@@ -294,11 +294,25 @@ TEST_F(PatchFiles, leaveNobodyTheNameOfAnother) {
     }
 }
 
+// Unless most of the names are the same: then it is the same band's list.
 TEST_F(PatchFiles, nameWhatMayBeLeftOfAnotherBand) {
-    for (const int half : {0, 1}) desk.set(name.next(half), 13, int(packCharacters(u"Vox Mia", half, u' ')));
-    write("INNAME.CSV", "IN,NAME\r\n_01,Kick\r\n_02,Bass\r\n_14,Vox \r\n");
-    EXPECT_TRUE(load().endsWith(": Vox Mia."));
-    EXPECT_EQ(load(), "");
+    const auto call = [&](int channel, const QString& whole) {
+        for (const int half : {0, 1})
+            desk.set(name.next(half), channel, int(packCharacters(whole, half, u' ')));
+    };
+    for (const char* whole : {"Vox Mia", "Tom1 Fl"}) {
+        call(13, whole);
+        const QByteArray list =
+            "IN,NAME\r\n_01,Kick\r\n_02,Bass\r\n_14," + QByteArray(whole).first(4) + "\r\n";
+        write("INNAME.CSV", list);
+        EXPECT_TRUE(load().endsWith(QString(": %1.").arg(whole)));
+        EXPECT_EQ(load(), "");
+        // With whole names of a spreadsheet, too
+        write("INNAME.CSV", QByteArray(list).replace("Kick", "Kick In").replace("Bass", "Bass DI"));
+        load();
+        EXPECT_EQ(load(), "") << "nothing changes";
+        for (const int channel : {0, 1}) call(channel, "");
+    }
 }
 
 TEST_F(PatchFiles, goBetweenConsolesOfBothSizes) {
