@@ -97,7 +97,7 @@ QStringList replaced(const PlannedTransfer& plan) {
                     .arg(plan.withHouse ? "replaced" : "stay, and replace those here");
     const bool mayBeLost = plan.there.hasMix == false || (plan.why && plan.why->mixIsLost);
     if (plan.toConsole && !plan.withHouse && mayBeLost)
-        told << "If the console has lost these as well, tick House Settings.";
+        told << "Tick House Settings only if the console has lost these as well.";
     if (!plan.withLibraries)
         told << (plan.toConsole && !plan.here.all.empty()
                      ? "Scenes and presets stay. Those here" + countOf(plan.here.all) +

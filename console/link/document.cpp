@@ -186,7 +186,7 @@ void CorvanIMemAPIQObject::tellLacking(const QString& what) { lacking.tellOnly(w
 // The console has said which model it is. This is told under the API lock, where no window may be opened.
 void CorvanIMemAPIQObject::doModelNameChange(int) {
     api.modelChanged();
-    if (!api.MAPI_isModel48(nullptr)) tellLacking("This console has no CH 33 to 48");
+    if (api.fullyOnline() && !api.MAPI_isModel48(nullptr)) tellLacking("This console has no CH 33 to 48");
     modelUpdate.start(0);
 }
 

@@ -83,6 +83,11 @@ TEST(Windows, OfAKeyOfTheConsoleTakeNoKeysFromHere) {
 // typing finishes that first.
 TEST(Windows, FollowTheConsolesModel) {
     WindowLink link;
+    for (const bool model48 : {false, true}) { // chosen here, while there is no console
+        link.api->MAPI_setConsoleModel(model48);
+        EXPECT_TRUE(eventually([&] { return link.preferences.values[514] == int(model48); }));
+        EXPECT_EQ(link.api->document().notice(), "");
+    }
     link.goOnline();
     link.services.closed = link.services.restored = 0;
     auto* const name = fieldWithKeys(link.services.workspace);

@@ -317,7 +317,7 @@ TEST_F(SyncDialog, NamesWhatItReplacesAndTakesNoGoodMixByReturn) {
          "clock, digital slots, cascade, output levels, talkback, pan law, ports of stage boxes, gains and "
          "48V of new ones, the guest's rights.\n"
          "Scenes and presets stay.\nNothing takes that back."},
-        {presets, false, true, "If the console has lost these as well, tick House Settings.\n", true},
+        {presets, false, true, "Tick House Settings only if the console has lost these as well.\n", true},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.told);
