@@ -364,13 +364,13 @@ TEST(Return, TheFileFromBeforeABreakIsKept) {
         EXPECT_EQ(QDir(folder.path()).count(), upload ? 5u : 6u);
     }
 
-    // The console's user replaces one song after the other.
+    // The console's user replaces one song after the other, which the file from before that still has.
     for (const int scene : {1, 2}) {
         show.console.edit({kBackupLibraryTitle, kTitle1, kSceneLibrary}, 0x53616C74);
         show.console.command("LibStr__", "SCENE___", {scene, kLiveRecords});
         show.quiet();
         save();
-        EXPECT_EQ(QDir(folder.path()).count(), 7u) << scene;
+        EXPECT_EQ(QDir(folder.path()).count(), 6u) << scene;
     }
 }
 

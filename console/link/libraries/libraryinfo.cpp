@@ -71,9 +71,9 @@ void CCorvanLibInfoBase::set_lib_store(const int variant) {
     const ApiLocker lock(api.mutex());
     const Content before{content().record, false};
     // What it replaces there never was here, so nothing can bring that back.
-    const bool isLost =
-        !accessor->IsFileAccessor() && api.agreement().mayBeOnlyThere({accessor->kind, entry});
-    if (!changeFrom(before, &ILibAccessor::StoreEntry, variant) || isLost) set_lib_clear_undo(true);
+    const bool isLost = lib_only_there();
+    if (!changeFrom(before, &ILibAccessor::StoreEntry, variant) || isLost || !lib_valid())
+        set_lib_clear_undo(true);
 }
 
 void CCorvanLibInfoBase::set_lib_recall_lib(const int variant) {

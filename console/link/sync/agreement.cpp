@@ -520,7 +520,6 @@ void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     if (!isShared(entry)) return;
     const Hand by = handBehind(news);
     if (by != Hand::Nobody) touch(entry, by);
-    hasMoreToSave |= (by == Hand::Here || by == Hand::File) && news != EntryNews::Posted;
     if (by == Hand::There) api.recordsOvertaken(entry.first, {entry.second, entry.second});
     if (news == EntryNews::Commanded || news == EntryNews::Repeated) ledger.stored(entry);
     // The console has stored the entry from live values that nobody here has seen.

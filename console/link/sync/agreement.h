@@ -107,6 +107,8 @@ public:
     // An entry that both sides had is gone from them, by the console's user. The next save would take the
     // last copy out of the file.
     void goneFromBoth(const RecordNumber& entry, const QString& title);
+    // An entry has come, or was changed here. If the console's user replaces that, a file is to have it.
+    void madeEntry() { hasMoreToSave = true; }
     // The session's file was written, and before that the older one was kept beside it, or not.
     void wasSaved();
     void olderWasKept() { fileHasMore = false; }
@@ -302,8 +304,8 @@ private:
     unsigned heardTouch = 0;            // number of the newest of which the console has heard
     bool recallWasKnown = true;         // as the windows were told
     QString newFile;                    // that may lack some of the console's entries
-    // Whether the session's file has entries of this user that no older one kept beside it has. Otherwise
-    // another copy for each that goes would only fill the folder.
+    // Whether the session's file has entries that no older one kept beside it has. Otherwise another copy for
+    // each that goes would only fill the folder.
     bool fileHasMore = true, hasMoreToSave = false;
     Clock::time_point misunderstood;
     ChangeNotice changes;
