@@ -77,6 +77,7 @@ void TDocuSaveLoad::forgetFile(const QString& proposedName) {
     proposal = proposedName;
     documentName.clear();
     saved = keepsOlder = isOthers = false;
+    olderFiles.clear();
 }
 
 // Where the extension begins; the length of the name when it has none. People write all sorts of things
@@ -268,8 +269,9 @@ bool TDocuSaveLoad::mayReplace(QWidget* parent, const QString& name, const QStri
 
 // Empty when there was nothing to keep, or it is on the disk.
 QString TDocuSaveLoad::whyNotKeptBeside(const QString& name) {
-    const bool isOwn = QFileInfo::exists(name) && QFileInfo(name) == QFileInfo(documentName);
-    if (!keepsOlder.exchange(false) || !isOwn) return {};
+    const auto fileOf = [](const QString& its) { return QFileInfo(its).canonicalFilePath(); };
+    if (keepsOlder.exchange(false)) olderFiles.insert(fileOf(documentName));
+    if (!QFileInfo::exists(name) || !olderFiles.erase(fileOf(name))) return {};
     QFile file(name);
     QSaveFile older(nameOfOlder(name));
     QString reason = whyNotOpened(file);
@@ -283,7 +285,7 @@ QString TDocuSaveLoad::whyNotKeptBeside(const QString& name) {
         olderFileKept(older.fileName());
         return {};
     }
-    keepsOlder = true;
+    olderFiles.insert(fileOf(name));
     proposal = freeNameBeside(name);
     return QStringLiteral("The file as it was can't be kept beside it: %1").arg(reason);
 }

@@ -8,6 +8,7 @@
 
 #include <atomic>
 #include <functional>
+#include <set>
 #include <utility>
 
 class QDataStream;
@@ -121,6 +122,7 @@ private:
     bool dirty = false;
     std::atomic<bool> saved = false; // has a file of format 0
     std::atomic<bool> keepsOlder = false;
+    std::set<QString> olderFiles;       // to keep, though the document was saved elsewhere since
     std::atomic<bool> isOthers = false; // since it was read or written
     LastFile ownLastFile;
     QString proposal; // of a name for a file that it doesn't have yet

@@ -629,6 +629,41 @@ TEST(StoredScenes, TheNextFileIsKeptForWhatTheLastOneLacks) {
     EXPECT_EQ(olderFiles(), 3);
 }
 
+// It is this user's work, though it comes from the console. So it is to be in a file, with a save before that
+// or in a break, and when others go.
+TEST(StoredScenes, AStoreThatIsStillToComeIsWorkToSave) {
+    for (const bool isBroken : {false, true}) {
+        SCOPED_TRACE(isBroken);
+        const QTemporaryDir folder;
+        Evening desk;
+        CorvanIMemAPIQObject& document = desk.api->document();
+        const auto olderFiles = [&] {
+            EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+            return QDir(folder.path()).entryList({"* (before*"}).size();
+        };
+        const auto isGone = [&](int scene) {
+            desk.console.command("LibClr__", "SCENE___", {scene, 0, 0});
+            desk.quiet();
+        };
+        desk.differ({{1, 100}, {4, 400}, {5, 500}}, {}, {{2, 200}});
+        document.DSL_setDocumentName(folder.filePath("show.KTD"));
+        EXPECT_EQ(olderFiles(), 0);
+        isGone(4);
+        EXPECT_EQ(olderFiles(), 1);
+        desk.fromConsole.become({.secondsPerByte = 20e-6});
+        desk.entry(2).setProperty("lib_recall_lib", 1);
+        desk.entry(2).setProperty("lib_store", 0);
+        if (isBroken) desk.api->agreement().interrupted();
+        EXPECT_EQ(olderFiles(), 1);
+        EXPECT_TRUE(document.DSL_documentDirty());
+        if (isBroken) continue;
+        for (const int scene : {5, 2}) {
+            isGone(scene);
+            EXPECT_EQ(olderFiles(), scene == 5 ? 2 : 3);
+        }
+    }
+}
+
 // The console's user has copied scene 1 some time before, and now inserts one that only he has.
 TEST(StoredScenes, AnInsertedSceneIsTheOneThatWasCopiedOrCutLast) {
     for (const bool cut : {true, false}) {

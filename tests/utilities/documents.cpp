@@ -329,6 +329,22 @@ TEST_F(Documents, TheOlderFileIsKeptOnceItsStickIsBack) {
     EXPECT_EQ(content("show (before the break).KTD"), before);
 }
 
+// He saves a copy on a stick, and goes on in the file that he had.
+TEST_F(Documents, TheOlderFileIsKeptAfterASaveElsewhere) {
+    user.file = path("show.KTD");
+    document.DSL_save(nullptr, 0);
+    const QByteArray before = content("show.KTD");
+    document.text = "newer";
+    document.DSL_keepOlderFile();
+    for (const char* name : {"stick.KTD", "show.KTD", "stick.KTD", "show.KTD"}) {
+        user.file = path(name);
+        user.answers = {UserDialogs::Yes};
+        EXPECT_EQ(document.DSL_saveAs(nullptr, 0), S_OK);
+    }
+    EXPECT_EQ(content("show (before the break).KTD"), before);
+    EXPECT_EQ(files().size(), 3);
+}
+
 // Two engineers share the show's folder.
 TEST_F(Documents, WhoeverCouldOpenTheFileCanOpenTheNewOne) {
     std::vector<gid_t> groups(std::size_t(::getgroups(0, nullptr)));

@@ -477,7 +477,7 @@ void Agreement::goneFromBoth(const RecordNumber& entry, const QString& title) {
     if (fileHasMore) api.document().DSL_keepOlderFile();
 }
 
-void Agreement::wasSaved() { fileHasMore |= std::exchange(hasMoreToSave, false); }
+void Agreement::wasSaved() { fileHasMore |= std::exchange(hasMoreToSave, awaitsStore()); }
 
 void Agreement::recalled(const RecordNumber& live) {
     gather(); // so that the next answer proves that the console has heard of it
@@ -577,6 +577,11 @@ void Agreement::clearedThere(const RecordNumber& entry) {
     if (wasShown) api.document().emitLibAttrChanged(entry.first, entry.second, 0);
 }
 
+void Agreement::storedThere(const RecordNumber& entry) {
+    ledger.noteThere(entry, true);
+    hasMoreToSave |= acting == Hand::Here;
+}
+
 bool Agreement::isOnlyThere(const RecordNumber& entry) const {
     return ledger.isUsedThere(entry) && !::isEditedThere(ledger.bondOf(entry)) &&
            !api.image().library(entry.first)->IsEntryUsed(entry.second);
@@ -638,7 +643,7 @@ bool Agreement::awaitsEntries() const {
 
 bool Agreement::awaitsStore() const {
     return std::ranges::any_of(ledger.entries(), [this](const RecordNumber& entry) {
-        return ledger.bondOf(entry) == Bond::Awaited && isOnlyThere(entry);
+        return ledger.handOn(entry) == Hand::There && isOnlyThere(entry);
     });
 }
 

@@ -162,7 +162,7 @@ public:
     // Some that aren't here may have come, gone or moved there.
     void count(int library) { touch(RecordNumber{library, kUsage}, Hand::Nobody); }
     void clearedThere(const RecordNumber& entry); // by its user
-    void storedThere(const RecordNumber& entry) { ledger.noteThere(entry, true); }
+    void storedThere(const RecordNumber& entry);  // by whoever is acting, while it is still to come here
     // It is known to hold one that isn't here, or not yet.
     bool isOnlyThere(const RecordNumber& entry) const;
     // Or may, as its entries weren't counted since a break.
@@ -179,7 +179,7 @@ public:
     bool follows(const RecordNumber& entry) const;
     // Whether the console has entries that are still to come here, be the cable out or not.
     bool awaitsEntries() const;
-    // Or one that was just stored there.
+    // Or one that was just stored there, be the cable out or not.
     bool awaitsStore() const;
     // The same since a break, if it is still that console.
     bool awaitsRest() const { return state.since.restIsToCome; }
