@@ -659,7 +659,7 @@ TEST(StoredScenes, AStoreThatIsStillToComeIsWorkToSave) {
         if (isBroken) continue;
         for (const int scene : {5, 2}) {
             isGone(scene);
-            EXPECT_EQ(olderFiles(), scene == 5 ? 2 : 3);
+            EXPECT_EQ(olderFiles(), scene == 5 ? 1 : 2) << "the first one has 5";
         }
     }
 }

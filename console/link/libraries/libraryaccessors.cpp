@@ -311,10 +311,8 @@ bool CLibAccessMapi::StoreEntry(int entry, int variant) {
         SceneItems(memory()).SetDateTime(kNoEntry, stored(QDateTime::currentDateTime()), Change::None);
     // Of an entry that was recalled there, the row is live.
     const bool isRowThere = entry == currentEntry() && api.agreement().mayBeOnlyThere({kind, entry});
-    if (isRowThere && kind == kSceneLibrary && api.agreement().isInDoubt()) {
-        if (library().IsLockedForUser(kRequested, kStore)) return answer(Mem::UserRefused);
+    if (isRowThere && kind == kSceneLibrary && api.agreement().isInDoubt())
         return answer(api.libraryLink().storeThere(entry, *from) ? Mem::Done : Mem::NotAvailable);
-    }
     if (!isRowThere) chooseRow(entry);
     if (kind == kSceneLibrary) {
         storeLinked(kInputPatchLibrary, kSceneInPatchLink);

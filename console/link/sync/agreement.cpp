@@ -477,7 +477,7 @@ void Agreement::goneFromBoth(const RecordNumber& entry, const QString& title) {
     if (fileHasMore) api.document().DSL_keepOlderFile();
 }
 
-void Agreement::wasSaved() { fileHasMore |= std::exchange(hasMoreToSave, awaitsStore()); }
+void Agreement::wasSaved() { fileHasMore |= std::exchange(hasMoreToSave, false); }
 
 void Agreement::recalled(const RecordNumber& live) {
     gather(); // so that the next answer proves that the console has heard of it
@@ -575,11 +575,6 @@ void Agreement::clearedThere(const RecordNumber& entry) {
     const bool wasShown = isOnlyThere(entry);
     ledger.noteThere(entry, false);
     if (wasShown) api.document().emitLibAttrChanged(entry.first, entry.second, 0);
-}
-
-void Agreement::storedThere(const RecordNumber& entry) {
-    ledger.noteThere(entry, true);
-    hasMoreToSave |= acting == Hand::Here;
 }
 
 bool Agreement::isOnlyThere(const RecordNumber& entry) const {

@@ -162,7 +162,7 @@ public:
     // Some that aren't here may have come, gone or moved there.
     void count(int library) { touch(RecordNumber{library, kUsage}, Hand::Nobody); }
     void clearedThere(const RecordNumber& entry); // by its user
-    void storedThere(const RecordNumber& entry);  // by whoever is acting, while it is still to come here
+    void storedThere(const RecordNumber& entry) { ledger.noteThere(entry, true); }
     // It is known to hold one that isn't here, or not yet.
     bool isOnlyThere(const RecordNumber& entry) const;
     // Or may, as its entries weren't counted since a break.
