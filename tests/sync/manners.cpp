@@ -100,6 +100,20 @@ TEST(Manners, AValueThatThisEditorHasNeverHeardOfCostsNoOther) {
     }
 }
 
+// Nor does it end a transfer: a newer type of stage box, or a guest whose name begins with "Ä".
+TEST(Manners, AValueThatThisEditorHasNeverHeardOfEndsNoTransfer) {
+    constexpr ParamAddress box{kSetupVESKAType, kVESKAType, 1}, name{kUK_UserName_Guest, kUserName1, 0};
+    for (const auto& [at, value, isSent] :
+         {std::tuple(box, 200, false), std::tuple(name, std::int32_t(0xC4726765), true)}) {
+        SCOPED_TRACE(at.module);
+        Guest desk;
+        desk.console.hold({at.module, at.parameter, at.instance}, value);
+        EXPECT_EQ(desk.synchronise(isSent), S_OK) << desk.listener.text.toStdString();
+        desk.quiet();
+        EXPECT_NE(desk.line(), "");
+    }
+}
+
 // Editor and console rest between two looks, and the line names the value.
 TEST(Manners, AValueThatNeverRestsCostsLittle) {
     for (const wire::Address& restless :

@@ -468,9 +468,9 @@ Result TTotalRecallTask::receiveBlock(const TBulkBlockInfo& row, int number, int
 Result TTotalRecallTask::receiveAhead(const TBulkBlockInfo& row, int number, int index) {
     const unsigned before = api.agreement().newestTouch();
     const Result received = records.receive(row, number, [&](std::span<const std::byte> record) {
-        std::vector<std::byte> data(record.begin(), record.end());
-        const Result valid = collectionOf(api.image(), row.kind)->ValidateRecord(data);
-        if (valid == S_OK) ahead[{row.kind, index}] = {std::move(data), before};
+        auto known = MemoryRecords(api.image()).fitting(row.kind, index, record); // as keep() takes it
+        const Result valid = collectionOf(api.image(), row.kind)->ValidateRecord(known);
+        if (valid == S_OK) ahead[{row.kind, index}] = {{record.begin(), record.end()}, before};
         return valid;
     });
     if (!isIn(row, kSounding)) return received;
