@@ -145,6 +145,25 @@ TEST(AGuestsSession, SetsUpTheHouseIfAsked) {
     EXPECT_EQ(house.difference(), "");
 }
 
+// What the guest of the house works with is his own only if that lets him have it, whatever the session says.
+TEST(AGuestsSession, SendsTheGuestsKeysWhereHeHasHisOwn) {
+    constexpr wire::Address hasOwn{kUK_UserSetup_Load, kGuestKey, 0}, key{kSetupUserDefine, kUdefFunc, 3};
+    constexpr int guest = 1, ours = 7, theirs = 5;
+    for (const bool isOwnThere : {false, true}) {
+        House house;
+        house.console.edit(hasOwn, !isOwnThere);
+        house.console.edit({kUK_UserLevel, kUserLevel, 0}, guest);
+        house.quiet();
+        house.api->agreement().part({PartingReason::ChangedOffline});
+        house.set(key.element, key.parameter, key.channel, ours);
+        house.console.setValue(key, theirs);
+        house.console.hold(hasOwn, isOwnThere);
+        EXPECT_EQ(house.synchronise(true), S_OK);
+        EXPECT_EQ(house.console.value(key), isOwnThere ? ours : theirs);
+        EXPECT_EQ(house.difference(), "");
+    }
+}
+
 // After a power cut without that, the file may hold the last copy of the house, however little there is to
 // it. The technician has set the clock and a microphone since.
 TEST(AGuestsSession, KeepsTheFileWithAHouseThatTheConsoleHasLost) {

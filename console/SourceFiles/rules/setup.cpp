@@ -17,16 +17,17 @@ void markOthers(const Rule& rule, int first, int last) {
 // The rows of kPreferenceCopies.
 enum Preferences { kSwitches, kNumbers, kUserKeys };
 
-bool guestHasOwnSetup(const Values& v) { return v.isOn({kUK_UserSetup_Load, 0, kGuestKey}); }
-
 std::optional<Module> copyOfLevel(const Values& v, const rules::PreferenceCopies& copies, int level) {
-    if (level == 0) return copies.admin;
-    if (level == 1 && guestHasOwnSetup(v)) return copies.guest;
-    return {};
+    return rules::copyOf(level, v.isOn({kUK_UserSetup_Load, 0, kGuestKey}), copies);
+}
+
+// Of the user at work.
+std::optional<Module> copyOfUser(const Values& v, const rules::PreferenceCopies& copies) {
+    return copyOfLevel(v, copies, v.get({kUK_UserLevel}));
 }
 
 void mirrorForUser(const Rule& rule, Preferences which) {
-    if (const auto copy = rules::copyOfUser(rule, rules::kPreferenceCopies[which]))
+    if (const auto copy = copyOfUser(rule, rules::kPreferenceCopies[which]))
         rule.set({*copy, rule.change.instance, rule.change.parameter}, rule.change.value);
 }
 
@@ -180,8 +181,10 @@ void rules::userLevel(Rule& rule) {
     if (rule.change.parameter == kUserLevel) takeOwnSettings(rule, rule.change.value);
 }
 
-std::optional<Module> rules::copyOfUser(const Values& v, const PreferenceCopies& copies) {
-    return copyOfLevel(v, copies, v.get({kUK_UserLevel}));
+std::optional<Module> rules::copyOf(int userLevel, bool guestHasOwn, const PreferenceCopies& copies) {
+    if (userLevel == 0) return copies.admin;
+    if (userLevel == 1 && guestHasOwn) return copies.guest;
+    return {};
 }
 
 void rules::takeOwnSettings(const Values& v, int userLevel) {

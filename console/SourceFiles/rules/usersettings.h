@@ -18,8 +18,8 @@ inline constexpr PreferenceCopies kPreferenceCopies[] = {
     {kSetupUserDefine, kBackupUserDefineAdmin, kBackupUserDefineGuest},
 };
 
-// The copy of the user at work, if he has one.
-std::optional<Module> copyOfUser(const Values&, const PreferenceCopies&);
+// The copy of a user of this level, if he has one.
+std::optional<Module> copyOf(int userLevel, bool guestHasOwn, const PreferenceCopies&);
 // The present settings become those of a user of this level, if he has copies.
 void takeOwnSettings(const Values&, int userLevel);
 

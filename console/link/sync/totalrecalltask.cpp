@@ -39,6 +39,7 @@ bool isIn(const TBulkBlockInfo& row, const ParamAddress& address) {
 RecordNumber recordWith(const ParamAddress& address) { return std::get<RecordNumber>(*partWith(address)); }
 
 constexpr ParamAddress kStageBox{kSetupVESKAType, kVESKAType, 0};
+constexpr ParamAddress kGuestHasOwn{kUK_UserSetup_Load, kGuestKey, 0}; // preferences: one of his rights
 
 // The console finds its stage boxes by itself.
 bool isOfPluggedBoxes(const ParamAddress& each) {
@@ -307,11 +308,15 @@ bool TTotalRecallTask::isOvertaken(const RecordNumber& record) const {
 // so do the guest's rights, which no window shows.
 bool TTotalRecallTask::isHeldHere(const TBulkBlockInfo& row) const {
     const ApiLocker lock(api.mutex());
-    const Values values(api.image(), Change::None);
-    const ParamAddress rightOfGuest = paramAddress(kUK_Admin_Power_Users, kGuestKey, 0); // one of many
-    if (!order.withHouse && isIn(row, rightOfGuest)) return false;
+    if (!order.withHouse && isIn(row, kGuestHasOwn)) return false;
+    const int level = rawValue(api.image(), {kUK_UserLevel, kUserLevel, 0});
+    const auto rights = ahead.find(recordWith(kGuestHasOwn)); // the console's, if they stay there
+    const int guestHasOwn = rights == ahead.end() ? rawValue(api.image(), kGuestHasOwn)
+                                                  : collectionOf(api.image(), rights->first.first)
+                                                        ->GetRecordField(kGuestHasOwn, rights->second.record)
+                                                        .value_or(0);
     return std::ranges::none_of(rules::kPreferenceCopies, [&](const rules::PreferenceCopies& copies) {
-        return isIn(row, paramAddress(copies.present, 0, 0)) && !rules::copyOfUser(values, copies);
+        return isIn(row, paramAddress(copies.present, 0, 0)) && !rules::copyOf(level, guestHasOwn, copies);
     });
 }
 
@@ -439,8 +444,9 @@ void TTotalRecallTask::transferLiveBlocks(bool onlyOvertaken) {
             } else {
                 progress.step(blockText("Receiving Current", row, index),
                               onlyOvertaken ? 0 : shareOf(row, index));
-                const bool isAhead = order.upload || (!order.selection && !onlyOvertaken &&
-                                                      (isIn(row, kStageBox) || isIn(row, kSounding)));
+                const bool isAhead = order.upload ? isIn(row, kGuestHasOwn)
+                                                  : !order.selection && !onlyOvertaken &&
+                                                        (isIn(row, kStageBox) || isIn(row, kSounding));
                 const Result received =
                     isAhead ? receiveAhead(row, number, index) : receiveBlock(row, number, index);
                 if (received == S_OK || stopped()) continue;

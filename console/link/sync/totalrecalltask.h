@@ -101,7 +101,7 @@ private:
     bool plainAnswers = false;
     // What says nothing without the mix, but comes before it, as somebody may stop the transfer between them:
     // which stage boxes the console's gains are for, the numbers of its current entries, and the title of the
-    // scene. Or, when the mix is sent, whole records that stay there.
+    // scene. Or, when the mix is sent, the guest's rights, which stay there.
     struct Ahead {
         std::vector<std::byte> record;
         unsigned before; // the newest touch
