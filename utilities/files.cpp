@@ -39,7 +39,8 @@ void ShowHelpDocumentation(const QString& caption, QWidget* parent, const QStrin
     if (QFileInfo::exists(path))
         return UserDialogs::current().warn(
             parent, caption,
-            QStringLiteral("No program on this computer shows the help document.\n\nIt lies here:\n%1")
+            QStringLiteral(
+                "No program on this computer shows the help document.\n\nYou can find it here:\n%1")
                 .arg(path));
     UserDialogs::current().warn(parent, caption,
                                 QStringLiteral("Failed to load \"%1\" help document.\n\n"

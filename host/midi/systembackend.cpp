@@ -255,6 +255,6 @@ QString SystemBackend::trouble() {
     if (std::ranges::any_of(systems, &System::there)) return {};
     for (const System& system : systems)
         if (Clock::now() - system.heardAt > SilentAfter)
-            return QString("%1 doesn't answer. If it stays so, restart the machine.").arg(system.name);
-    return "No MIDI ports: this machine has no ALSA that you may use, and no JACK server running";
+            return QString("%1 doesn't answer. If it stays so, restart this computer.").arg(system.name);
+    return "No MIDI ports: this computer has no ALSA that you may use, and no JACK server running";
 }

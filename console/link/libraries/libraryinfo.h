@@ -24,9 +24,11 @@ class CCorvanLibInfoBase : public QObject {
     Q_PROPERTY(bool lib_unsure READ lib_unsure)   // the console may hold another entry under this number
     Q_PROPERTY(bool lib_missing READ lib_missing) // or is known to hold none
     Q_PROPERTY(bool lib_only_there READ lib_only_there) // or to hold one where none is here, or not yet
-    // Or may have got another one since that was seen, as something from there was lost.
+    // Whether the console may hold another entry than the one last seen there, as something from there was
+    // lost.
     Q_PROPERTY(bool lib_new_there READ lib_new_there)
-    // Or another one of this title, else null. It is empty until that one has been seen.
+    // The title of another entry that the console is known to hold, else null. Empty until that has been
+    // seen.
     Q_PROPERTY(QString lib_title_there READ lib_title_there)
     // Of what sounds, if this is the current entry: the console may have recalled another one.
     Q_PROPERTY(QString lib_live_title READ lib_live_title)

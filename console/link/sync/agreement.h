@@ -114,7 +114,8 @@ public:
     void olderWasKept() { fileHasMore = false; }
     // Live values were recalled on both sides, which also writes some that tell nobody of it.
     void recalled(const RecordNumber& live);
-    // This entry was, which both have stored. What has crossed that may be another value there.
+    // Both sides have recalled this entry, which both had stored. A value that was changed around the store
+    // may be another one in the console's.
     void recalledCommon(const RecordNumber& entry);
     // An edit of an entry's row isn't sent, as the console may hold another one.
     void editStaysHere(const RecordNumber& entry);
@@ -150,7 +151,8 @@ public:
     void askFirst(std::span<const UndoStep::Change> settings);
     // Whether both are known to hold the same under this number, if only nothing.
     bool isCommon(const RecordNumber& entry) const;
-    // Or had the same before a break, and this is the console of this show. RECALL needn't know more.
+    // Whether a RECALL of this number surely brings the same on both sides: the entry is common, or it was
+    // before a break, and this is still the console of this show.
     bool isCommonForRecall(const RecordNumber& entry) const;
     // Whether it was compared since anything may have been missed.
     bool isCompared(const RecordNumber& entry) const {
@@ -163,9 +165,9 @@ public:
     void count(int library) { touch(RecordNumber{library, kUsage}, Hand::Nobody); }
     void clearedThere(const RecordNumber& entry); // by its user
     void storedThere(const RecordNumber& entry) { ledger.noteThere(entry, true); }
-    // It is known to hold one that isn't here, or not yet.
+    // Whether the console is known to hold an entry under this number, while there is none here (yet).
     bool isOnlyThere(const RecordNumber& entry) const;
-    // Or may, as its entries weren't counted since a break.
+    // Whether it may hold one while there is none here: it is known to, or nobody has looked since a break.
     bool mayBeOnlyThere(const RecordNumber& entry) const;
     // The title of another entry that it is known to hold, empty until that has been seen.
     std::optional<std::string> titleThere(const RecordNumber& entry) const;
@@ -179,9 +181,9 @@ public:
     bool follows(const RecordNumber& entry) const;
     // Whether the console has entries that are still to come here, be the cable out or not.
     bool awaitsEntries() const;
-    // Or one that was just stored there, be the cable out or not.
+    // Whether an entry that was just stored there is still to come, be the cable out or not.
     bool awaitsStore() const;
-    // The same since a break, if it is still that console.
+    // Whether the libraries were still coming when the cable broke. They go on if it is still that console.
     bool awaitsRest() const { return state.since.restIsToCome; }
     // Entries that the console's user has replaced since a break, while the one that both had has stayed
     // here.
@@ -235,7 +237,7 @@ public:
 
     // The console has answered a question with so many touches before it, and so has heard of these.
     void wasHeard(unsigned asked) { heardTouch = std::max(heardTouch, asked); }
-    // It doesn't answer any more, and what was done here may not have got there.
+    // The console doesn't answer any more, and what was done here may not have got there.
     void wasNotHeard();
     void learn(const ParamAddress& address, int theirs); // what only the console knows
     void answered(const ParamAddress& setting);          // that was asked for by itself

@@ -64,7 +64,7 @@ public:
     // Whether a command for this number might meet another entry at the console than the one here. One
     // that is pending goes ahead of it.
     bool isUnsure(int kind, int entry) const;
-    // Or may have got one that nobody here has heard of, as something was lost.
+    // Whether the console's user may have changed the entry unheard, as something from there was lost.
     bool mayBeNewThere(int kind, int entry) const;
 
     // Entries that have come from a file are gathered and then sent, with the user's consent.
@@ -90,8 +90,8 @@ public:
     void currentTitleCame();
     // This user recalls a scene that only the console has.
     bool recallThere(int scene, LiveRecord live);
-    // And stores into it before its mix has come. It keeps its title, comment and FOCUS, and comes as if the
-    // console's user had stored it.
+    // This user stores into a scene that only the console has. It keeps its title, comment and FOCUS, and
+    // comes as if the console's user had stored it.
     bool storeThere(int scene, LiveRecord live);
     // Both sides have the same mix, but for faders that travel.
     void mixIsProven();

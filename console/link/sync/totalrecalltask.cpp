@@ -597,12 +597,15 @@ Result TTotalRecallTask::sendEntry(const TBulkBlockInfo& row, int number, bool u
     bool posted = false, overtaken = false;
     unsigned looked = before;
     const auto mayGoOn = [&](int packet, int packets) {
-        if (packet == 0) overtaken = false, looked = agreement.newestTouch();
-        if (const Result same = packet == 0 ? checkConsole() : S_OK; same != S_OK) return same;
-        const bool isChanged = posted && agreement.handOn(entry) == Agreement::Hand::There;
-        if (const Result same = packet == 0 ? checkEntryThere(row, number, data, isChanged) : S_OK;
-            same != S_OK)
-            return overtaken = same == E_ABORT && !stopped(), same;
+        if (packet == 0) {
+            overtaken = false;
+            looked = agreement.newestTouch();
+            if (const Result same = checkConsole(); same != S_OK) return same;
+            const bool isChanged = posted && agreement.handOn(entry) == Agreement::Hand::There;
+            const Result same = checkEntryThere(row, number, data, isChanged);
+            overtaken = same == E_ABORT && !stopped();
+            if (same != S_OK) return same;
+        }
         const ApiLocker lock(api.mutex());
         if (posted) return (overtaken = agreement.isChangedThere(entry, looked)) ? S_FALSE : S_OK;
         if ((overtaken = isOvertaken(entry))) return E_ABORT;
