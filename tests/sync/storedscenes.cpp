@@ -656,7 +656,11 @@ TEST(StoredScenes, AStoreThatIsStillToComeIsWorkToSave) {
         if (isBroken) desk.api->agreement().interrupted();
         EXPECT_EQ(olderFiles(), 1);
         EXPECT_TRUE(document.DSL_documentDirty());
-        if (isBroken) continue;
+        if (isBroken) {
+            desk.quiet();
+            EXPECT_TRUE(desk.entry(2).property("lib_valid").toBool());
+            continue;
+        }
         for (const int scene : {5, 2}) {
             isGone(scene);
             EXPECT_EQ(olderFiles(), scene == 5 ? 1 : 2) << "the first one has 5";

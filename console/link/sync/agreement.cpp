@@ -142,7 +142,13 @@ void Agreement::interrupted() {
     if (state.standing == Standing::Filling && api.document().DSL_documentSaved()) happened(LinkEvent::Work);
     const bool isAmidLibraries = state.standing == Standing::Together && awaitsEntries();
     happened(isAmidLibraries ? LinkEvent::BreakAmidLibraries : LinkEvent::Break);
+    // What was stored there and never was here comes afterwards.
+    std::vector<RecordNumber> stillToCome = ledger.entries();
+    std::erase_if(stillToCome, [this](const RecordNumber& entry) {
+        return ledger.bondOf(entry) != Bond::Awaited || !isOnlyThere(entry);
+    });
     ledger.interrupted(Clock::now());
+    for (const RecordNumber& entry : stillToCome) ledger.bind(entry, Bond::Awaited);
     ledger.askFirst(kSounding, Hand::Taken, {}); // at once: it tells whether the console has begun anew
     api.libraryLink().forgetPending();
     messageLost();
