@@ -48,6 +48,12 @@ QByteArray digestOf(const QString& name) {
     return whyNotOpened(file).isEmpty() && digest.addData(&file) ? digest.result() : QByteArray();
 }
 
+// By whatever name, even while its stick is out.
+QString fileOf(const QString& name) {
+    const QString its = QFileInfo(name).canonicalFilePath();
+    return its.isEmpty() ? QFileInfo(name).absoluteFilePath() : its;
+}
+
 QString adviceAbout(const QString& name, Result result) {
     if (succeeded(result) || aborted(result)) return {};
     if (result == kLaterVersion)
@@ -77,7 +83,6 @@ void TDocuSaveLoad::forgetFile(const QString& proposedName) {
     proposal = proposedName;
     documentName.clear();
     saved = keepsOlder = isOthers = false;
-    olderFiles.clear();
 }
 
 // Where the extension begins; the length of the name when it has none. People write all sorts of things
@@ -221,15 +226,13 @@ Result TDocuSaveLoad::keep(QWidget* parent, const QString& name, int format) {
     const bool wasDirty = DSL_documentDirty();
     if (format == 0) saved = true;
     DSL_setDocumentDirty(false);
-    const bool olderIsDue = keepsOlder, wasOthers = format == 0 && isOthers.exchange(false);
+    const bool wasOthers = format == 0 && isOthers.exchange(false);
     QString problem;
     const QString notKept = format == 0 ? whyNotKeptBeside(name) : QString();
     if (!notKept.isEmpty()) problem = notSaved(name, notKept);
     const Result result = notKept.isEmpty() ? write(name, format, problem) : E_FAIL;
     const bool changed = DSL_documentDirty() || (format != 0 && wasDirty);
     ended(result, name, format);
-    if (olderIsDue && result != S_OK)
-        keepsOlder = true; // its file is still the old one, or on a stick that is out
     if (wasOthers && result != S_OK) isOthers = true;
     if (changed) DSL_setDocumentDirty(true);
     if (!problem.isEmpty()) user().fail(parent, captionFor(parent, DSL_caption()), problem);
@@ -243,6 +246,7 @@ Result TDocuSaveLoad::ended(Result result, const QString& name, int format) {
         DSL_setDocumentDirty(true);
     } else if (format == 0) {
         DSL_setDocumentName(name);
+        olderFiles.erase(fileOf(name));
         lastFile() = {name, digestOf(name)};
         proposal.clear();
     }
@@ -269,23 +273,22 @@ bool TDocuSaveLoad::mayReplace(QWidget* parent, const QString& name, const QStri
 
 // Empty when there was nothing to keep, or it is on the disk.
 QString TDocuSaveLoad::whyNotKeptBeside(const QString& name) {
-    const auto fileOf = [](const QString& its) { return QFileInfo(its).canonicalFilePath(); };
     if (keepsOlder.exchange(false)) olderFiles.insert(fileOf(documentName));
-    if (!QFileInfo::exists(name) || !olderFiles.erase(fileOf(name))) return {};
+    if (!QFileInfo::exists(name) || !olderFiles.contains(fileOf(name))) return {};
     QFile file(name);
     QSaveFile older(nameOfOlder(name));
     QString reason = whyNotOpened(file);
+    QByteArray content;
     if (reason.isEmpty()) {
-        const QByteArray content = file.readAll();
+        content = file.readAll();
         reason = file.error() == QFile::NoError
                      ? whyNotSaved(older, content, QFileInfo(name).lastModified())
                      : QCoreApplication::translate("QFile", file.errorString().toUtf8());
     }
     if (reason.isEmpty()) {
-        olderFileKept(older.fileName());
+        olderFileKept(older.fileName(), content);
         return {};
     }
-    olderFiles.insert(fileOf(name));
     proposal = freeNameBeside(name);
     return QStringLiteral("The file as it was can't be kept beside it: %1").arg(reason);
 }

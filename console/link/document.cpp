@@ -146,10 +146,11 @@ QString CorvanIMemAPIQObject::lackingNewer() const {
     return newer.empty() ? QString() : "The file lacks the console's newer " + namesOf(newer);
 }
 
-void CorvanIMemAPIQObject::olderFileKept(const QString& name) {
+void CorvanIMemAPIQObject::olderFileKept(const QString& name, const QByteArray& content) {
     const ApiLocker lock(api.mutex());
     olderKept.tellOnly("The file as it was is kept as " + QFileInfo(name).fileName(), 3 * api.times.notice);
-    api.agreement().olderWasKept();
+    api.agreement().olderWasKept(content);
+    keptAs = name;
 }
 
 void CorvanIMemAPIQObject::savedAs(const QString& name) {
@@ -236,8 +237,9 @@ Result CorvanIMemAPIQObject::DSL_saveToStream(QDataStream& stream, int format) {
     }
     const Result result = files.save(stream, format);
     if (result != S_OK) return result;
+    const bool isOlderThere = QFileInfo::exists(keptAs); // or somebody has tidied the folder
     const ApiLocker lock(api.mutex());
-    if (format == SessionFiles::EditorFile) api.agreement().wasSaved();
+    if (!isOlderThere) api.agreement().olderWasKept({});
     newerThere = api.agreement().newerThere();
     savedAt = Clock::now();
     return result;

@@ -101,7 +101,7 @@ public slots:
 
 private:
     QString stillToCome() const override;
-    void olderFileKept(const QString& name) override;
+    void olderFileKept(const QString& name, const QByteArray& content) override;
     void savedAs(const QString& name) override;
     template <class Signal> void emitOnGui(Signal signal) {
         onGui([=, this] {
@@ -129,6 +129,7 @@ private:
     QString lackingNewer() const;
     Notices leftOut, broughtBack, staying;
     Notices awaited, lacking, olderKept; // about files
+    QString keptAs;                      // the last older file that was kept beside it
     std::set<SharedItem> newerThere;     // than in the file
     std::chrono::steady_clock::time_point savedAt{};
 };

@@ -165,7 +165,8 @@ TEST(AGuestsSession, SendsTheGuestsKeysWhereHeHasHisOwn) {
 }
 
 // After a power cut without that, the file may hold the last copy of the house, however little there is to
-// it. The technician has set the clock and a microphone since.
+// it. The technician has set the clock and a microphone since. If only a bus has lost its talkback, that was
+// somebody else.
 TEST(AGuestsSession, KeepsTheFileWithAHouseThatTheConsoleHasLost) {
     constexpr ParamAddress law{kSetupPanNominal, kPanNominal, 0}, right = paramAddress(kUK_HA, kGuestKey, 0);
     enum Console { Same, Next, Empty };
@@ -182,6 +183,7 @@ TEST(AGuestsSession, KeepsTheFileWithAHouseThatTheConsoleHasLost) {
             house.answerAgain([there](CMixerMemory& console) {
                 if (there == Empty) console.Reset(true);
                 console.SetValueOf(kSetupDIOParam, 0, kDIOWcMaster, 9, Change::None);
+                console.SetValueOf(kSetupTBAssign, 0, kTBAssign, 0, Change::None);
                 if (there == Empty) mount(console, 1, 3, 12, true);
             });
             EXPECT_EQ(house.synchronise(true), S_OK);

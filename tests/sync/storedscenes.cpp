@@ -1,6 +1,8 @@
 #include "console/link/files/sessionfiles.h"
 #include "platform/persistentstream.h"
+#include "tests/baddisk.h"
 #include "tests/sync/evening.h"
+#include "tests/utilities/scripteddialogs.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -599,34 +601,47 @@ TEST(StoredScenes, TheFileThatHoldsASceneGoneThereIsKept) {
     }
 }
 
-// What was stored here since isn't in that file. But a copy for each that goes would only fill the folder.
+// What was stored since, by whomever, isn't in that file, nor what a full disk didn't take. But a copy for
+// each that goes would only fill the folder.
 TEST(StoredScenes, TheNextFileIsKeptForWhatTheLastOneLacks) {
-    const QTemporaryDir folder;
-    Evening desk;
-    CorvanIMemAPIQObject& document = desk.api->document();
-    document.DSL_setDocumentName(folder.filePath("show.KTD"));
-    const auto olderFiles = [&] {
+    for (const bool isStoredThere : {false, true}) {
+        SCOPED_TRACE(isStoredThere);
+        const QTemporaryDir folder;
+        ScriptedDialogs user;
+        user.file = folder.filePath("show.KTD");
+        Evening desk;
+        CorvanIMemAPIQObject& document = desk.api->document();
+        const auto olderFiles = [&] {
+            desk.quiet();
+            user.answers = {UserDialogs::Yes}; // the same name again
+            EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+            return QDir(folder.path()).entryList({"* (before*"}).size();
+        };
+        desk.share({{1, 100}, {2, 200}, {3, 300}, {4, 400}});
+        EXPECT_EQ(olderFiles(), 0);
+        desk.set(kInputFader, kFader, 3, 700);
+        if (isStoredThere)
+            desk.storeThere(7, 710);
+        else
+            desk.act([](CLibraryBase& scenes) { scenes.Store(0, 0, 7, Change::All); });
         desk.quiet();
-        EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
-        return QDir(folder.path()).entryList({"* (before*"}).size();
-    };
-    const auto store = [&] {
-        desk.act([](CLibraryBase& scenes) { scenes.Store(0, 0, 7, Change::All); });
-        desk.quiet();
-    };
-    desk.share({{1, 100}, {2, 200}, {3, 300}, {4, 400}});
-    EXPECT_EQ(olderFiles(), 0);
-    for (int scene = 1, kept = 0; scene < 4; ++scene) {
-        desk.console.command("LibClr__", "SCENE___", {scene, 0, 0});
-        if (scene == 1) store(); // without a title
-        EXPECT_EQ(olderFiles(), kept += scene < 3) << scene;
+        {
+            const BadDisk disk(BadDisk::Full);
+            EXPECT_LT(document.DSL_save(nullptr, 0), 0);
+        }
+        for (const int scene : {1, 2}) {
+            desk.console.command("LibClr__", "SCENE___", {scene, 0, 0});
+            EXPECT_EQ(olderFiles(), 1) << scene;
+        }
+        desk.console.edit({kBackupLibraryTitle, kTitle1, kSceneLibrary}, 0x53616C74);
+        desk.storeThere(7, 333);
+        EXPECT_EQ(olderFiles(), 2);
+        for (const QString& older : QDir(folder.path()).entryList({"* (before*"}))
+            QFile::remove(folder.filePath(older));
+        EXPECT_EQ(olderFiles(), 0);
+        desk.console.command("LibClr__", "SCENE___", {3, 0, 0});
+        EXPECT_EQ(olderFiles(), 1) << "somebody has tidied the folder";
     }
-    store();
-    EXPECT_EQ(olderFiles(), 2);
-    store(); // once more, which gets into no file
-    desk.console.edit({kBackupLibraryTitle, kTitle1, kSceneLibrary}, 0x53616C74);
-    desk.storeThere(7, 333);
-    EXPECT_EQ(olderFiles(), 3);
 }
 
 // It is this user's work, though it comes from the console. So it is to be in a file, with a save before that

@@ -314,19 +314,28 @@ TEST_F(Documents, TheFileFromBeforeABreakStaysBesideTheNewOne) {
     EXPECT_EQ(files().size(), 3);
 }
 
+// Until then he saves at home, or can't save at all.
 TEST_F(Documents, TheOlderFileIsKeptOnceItsStickIsBack) {
-    user.file = path("show.KTD");
-    document.DSL_save(nullptr, 0);
-    const QByteArray before = content("show.KTD");
-    document.text = "newer";
-    document.DSL_keepOlderFile();
-    const QString stick = folder.path(), pocket = stick + ".out";
-    ASSERT_TRUE(QDir().rename(stick, pocket));
-    EXPECT_LT(document.DSL_save(nullptr, 0), 0);
-    ASSERT_TRUE(QDir().rename(pocket, stick));
-    user.answers = {UserDialogs::Yes}; // the same name again
-    EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
-    EXPECT_EQ(content("show (before the break).KTD"), before);
+    const QString stick = path("stick"), pocket = path("pocket");
+    const auto save = [&](const char* name) {
+        user.file = path(name);
+        user.answers = {UserDialogs::Yes};
+        return document.DSL_saveAs(nullptr, 0);
+    };
+    for (const char* meanwhile : {"stick/show.KTD", "show.KTD"}) {
+        ASSERT_TRUE(QDir().mkdir(stick));
+        EXPECT_EQ(save("stick/show.KTD"), S_OK);
+        const QByteArray before = content("stick/show.KTD");
+        document.text += " and more";
+        document.DSL_keepOlderFile();
+        ASSERT_TRUE(QDir().rename(stick, pocket));
+        EXPECT_LT(document.DSL_save(nullptr, 0), 0);
+        save(meanwhile);
+        ASSERT_TRUE(QDir().rename(pocket, stick));
+        EXPECT_EQ(save("stick/show.KTD"), S_OK);
+        EXPECT_EQ(content("stick/show (before the break).KTD"), before) << meanwhile;
+        QDir(stick).removeRecursively();
+    }
 }
 
 // He saves a copy on a stick, and goes on in the file that he had.

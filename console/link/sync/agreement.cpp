@@ -81,8 +81,7 @@ void Agreement::beginUntouched() {
     const ApiLocker lock(api.mutex());
     happened(LinkEvent::NewSession);
     api.heldTurns().forgetAll();
-    fileHasMore = true;
-    hasMoreToSave = false;
+    lastKept.clear();
     startAnew(true);
     api.libraryLink().movedEntries().forgetAll();
     changes.forget();
@@ -477,13 +476,14 @@ void Agreement::renumbered(const Marks& before) {
     asking.wake();
 }
 
-void Agreement::goneFromBoth(const RecordNumber& entry, const QString& title) {
+void Agreement::goneFromBoth(const RecordNumber& entry, const QString& title,
+                             std::span<const std::byte> record) {
     if (holdsNoWork(state.standing)) return;
     changes.gone(entry, title);
-    if (fileHasMore) api.document().DSL_keepOlderFile();
+    // Files hold records as they are. Another copy for each that goes would only fill the folder.
+    const std::string_view its(reinterpret_cast<const char*>(record.data()), record.size());
+    if (lastKept.find(its) == std::string::npos) api.document().DSL_keepOlderFile();
 }
-
-void Agreement::wasSaved() { fileHasMore |= std::exchange(hasMoreToSave, false); }
 
 void Agreement::recalled(const RecordNumber& live) {
     gather(); // so that the next answer proves that the console has heard of it

@@ -6,6 +6,7 @@
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
 #include "console/SourceFiles/libraries/library.h"
+#include "console/SourceFiles/recordlayout.h"
 #include "memapi/livemark.h"
 #include "memapi/vocabulary.h"
 
@@ -30,6 +31,12 @@ EntryRange entriesFrom(int kind, int entry) {
 // For what the console doesn't say enough about: the entries are fetched instead.
 int cannotRepeat() { return Mem::NotAvailable; }
 bool isDone(int result) { return result == Mem::Done || result == Mem::Unchanged; }
+
+// None of an empty entry.
+std::optional<QString> titleOf(std::span<const std::byte> record) {
+    if (record.empty()) return {};
+    return QString::fromUtf8(reinterpret_cast<const char*>(record.data()), kRecordTitleSize).trimmed();
+}
 
 // Brings the entries that are to stay back to their places. So stays a neighbour that has moved into one of
 // these, or it would be lost.
@@ -366,11 +373,11 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
         before[entry] = records.read(kind, entry);
 
     const RecordNumber first{kind, entries.first};
-    const auto title = titleAt(first);
+    const auto was = records.read(kind, entries.first);
     const bool isRepeated = isDone(act());
     if (!isRepeated) marks.replaced(space, entries.first, entries.last); // nobody knows by what
     if (!staying.contains(first.second) && (isRepeated || !moves))
-        tellGone(first, title, isRepeated ? titleAt(first) : std::nullopt, marksBefore,
+        tellGone(first, was, isRepeated ? titleAt(first) : std::nullopt, marksBefore,
                  first.second == current);
     // The command from here is about to replace what the console's user has just made.
     if (const auto theirs = titleAt(first);
@@ -404,15 +411,14 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
 }
 
 std::optional<QString> LibraryLink::titleAt(const RecordNumber& entry) const {
-    const CLibraryBase& entries = *api.image().library(entry.first);
-    if (!entries.IsEntryUsed(entry.second)) return {};
-    return QString::fromStdString(*entries.GetTitle(entry.second)).trimmed();
+    return titleOf(api.image().library(entry.first)->GetEntryRecord(entry.second));
 }
 
 // Unless it has only got another number. Under its old title an entry is brought up to date, again and again,
 // and so is the current one that has none.
-void LibraryLink::tellGone(const RecordNumber& entry, const std::optional<QString>& title,
+void LibraryLink::tellGone(const RecordNumber& entry, std::span<const std::byte> was,
                            const std::optional<QString>& now, const Marks& before, bool wasCurrent) {
+    const auto title = titleOf(was);
     const int number = entry.second, space = Marks::ofEntries(entry.first);
     const Marks& marks = api.image().marks;
     const int place = marks.placeOf(space, before.at(space, number));
@@ -426,7 +432,7 @@ void LibraryLink::tellGone(const RecordNumber& entry, const std::optional<QStrin
     const bool isNewer =
         (cameFrom < 0 || cameFrom == number) && (title && title->isEmpty() ? isStoredAgain : now == title);
     if (title && !isUntouched && !isNewer && (place < 0 || place == number))
-        api.agreement().goneFromBoth(entry, *title);
+        api.agreement().goneFromBoth(entry, *title, was);
 }
 
 // Should it have been about other scenes than expected, or are none expected, these are found to differ.

@@ -648,7 +648,8 @@ void Judge::tellGone(bool isLast) {
         const auto [kind, number] = entry;
         const bool isHere = haveSameTitle(records.read(kind, number), before) || isHeldHere(kind, before);
         const auto* const title = reinterpret_cast<const char*>(before.data());
-        if (!isHere) agreement.goneFromBoth(entry, QString::fromLatin1(title, kRecordTitleSize).trimmed());
+        if (!isHere)
+            agreement.goneFromBoth(entry, QString::fromLatin1(title, kRecordTitleSize).trimmed(), before);
     }
 }
 

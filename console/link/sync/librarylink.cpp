@@ -144,7 +144,6 @@ void LibraryLink::recalled(const MemEventRecord& event) {
 
 void LibraryLink::loaded(const MemEventRecord& event) {
     const auto [library, entry, unused1, unused2, unused3, unused4] = event.payload;
-    api.agreement().madeEntry();
     if (isOurs(event)) {
         api.agreement().mayDiffer({library, entry}, EntryNews::Loaded);
         markPending(library, entry);
@@ -228,7 +227,6 @@ void LibraryLink::showChanged(int library, int entry) {
 }
 
 void LibraryLink::changing(int library, int entry, EntryNews news) {
-    api.agreement().madeEntry();
     sendAhead(library, entry);
     // An entry that is still pending is an empty one by now.
     api.agreement().mayDiffer({library, entry}, isPending(library, entry) ? EntryNews::Loaded : news);

@@ -156,9 +156,9 @@ private:
                        EntryNews repeated = EntryNews::Repeated, EntryNews withstood = EntryNews::Withstood);
     void followEdit(EntryRange scenes, const std::function<int()>& act);
     std::optional<QString> titleAt(const RecordNumber& entry) const; // none where it is empty
-    // Names the entry of this title that stood there `before`, if it is gone from both sides. What stands
-    // there `now` may still have to come.
-    void tellGone(const RecordNumber& entry, const std::optional<QString>& title,
+    // Names the entry that stood there `before`, if it is gone from both sides. What stands there `now` may
+    // still have to come.
+    void tellGone(const RecordNumber& entry, std::span<const std::byte> was,
                   const std::optional<QString>& now, const Marks& before, bool wasCurrent);
     // The console doesn't say what an undo has taken back.
     void followUndo(std::optional<EntryRange> taken, int noted, const std::function<int()>& act,

@@ -395,15 +395,16 @@ void TTotalRecallTask::takeOverWhatStayed() {
     asMade.Reset(true);
     const ApiLocker lock(api.mutex());
     takeOvertaken();
-    bool isAnyGone = false;
-    std::set<std::pair<int, int>> own; // what that house has set otherwise
+    // Settings of this house that aren't set up there, those that are still the same, and others
+    std::set<std::pair<int, int>> gone, same, own;
     const auto compare = [&](const ParamAddress& at, int ours, int theirs) {
         const bool isOfBox = at.module == kVESKA || isOfPluggedBoxes(at); // which says nothing of the house
-        if (ours == theirs || isOfBox || ownerOf(at) != Owner::Both) return;
-        if (theirs == rawValue(asMade, at))
-            isAnyGone = true;
-        else
+        if (isOfBox || ownerOf(at) != Owner::Both) return;
+        const int made = rawValue(asMade, at);
+        if (theirs != ours && theirs != made)
             own.emplace(at.module, at.parameter);
+        else if (ours != made)
+            (theirs == made ? gone : same).emplace(at.module, at.parameter);
     };
     for (const auto& [at, value] : stayed) {
         const int ours = rawValue(api.image(), at);
@@ -414,10 +415,10 @@ void TTotalRecallTask::takeOverWhatStayed() {
         for (const ValueDifference& each :
              differencesOf(record, readRecord(record.first, record.second), theirs.record))
             compare(each.address, each.ours, each.theirs);
-    // The next house has set up most of its console. One that has lost its memory has a new clock at best,
-    // and the next save would take the last copy out of the file.
+    // The next house has set up most of its console, and one's own is mostly as it was. One that has lost its
+    // memory has a new clock at best, and the next save would take the last copy out of the file.
     constexpr std::size_t setInAHurry = 3;
-    if (isAnyGone && own.size() <= setInAHurry) api.document().DSL_keepOlderFile();
+    if (gone.size() > same.size() && own.size() <= setInAHurry) api.document().DSL_keepOlderFile();
     while (!ahead.empty()) keepAhead(ahead.begin()->first);
     const Agreement::Acting taken(api.agreement(), Agreement::Hand::Taken);
     for (const auto& [at, value] : stayed)
