@@ -55,6 +55,7 @@ std::chrono::steady_clock::time_point CorvanIMemAPI::goOn() {
     recalledValues().goOn();
     if (movingFaders().goOn()) {
         heldTurns().forgetAnswers(); // whatever was told before is replaced
+        libraryLink().recallIsDone();
         agreement().comparer().wake();
     }
     heldTurns().goOn();

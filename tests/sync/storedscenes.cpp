@@ -1,4 +1,5 @@
 #include "console/link/files/sessionfiles.h"
+#include "console/SourceFiles/libraries/sceneitems.h"
 #include "platform/persistentstream.h"
 #include "tests/baddisk.h"
 #include "tests/sync/evening.h"
@@ -153,6 +154,67 @@ TEST(StoredScenes, AStoreKeepsTheRowOfASceneThatOnlyTheConsoleHas) {
         EXPECT_EQ(desk.entry(3).property("lib_title"), "Tango           ");
         EXPECT_EQ(desk.difference(), "");
     }
+}
+
+// Before a break it was another one on both sides, whose row still stands here. Only what is typed into that
+// is meant for the one that sounds.
+TEST(StoredScenes, AStoreKeepsTheRowOfASceneThatWasReplacedInABreak) {
+    using Row = std::vector<std::pair<const char*, QVariant>>;
+    const Row theirs{
+        {"lib_title", "Waltz           "}, {"lib_comment", "band only"}, {"lib_focusrecall", 0x10}},
+        typed{{"lib_title", "Encore          "}, {"lib_comment", "lights out"}, {"lib_focusrecall", 1}};
+    for (const bool isTypedInTheBreak : {true, false})
+        for (std::size_t item = 0; item <= theirs.size(); ++item) {
+            SCOPED_TRACE(testing::Message() << isTypedInTheBreak << item);
+            Evening desk;
+            desk.share({{1, 100}, {2, 200}});
+            Row expected = theirs;
+            const auto type = [&] {
+                if (item == theirs.size()) return;
+                expected[item] = typed[item];
+                desk.entry(2).setProperty(typed[item].first, typed[item].second);
+            };
+            desk.api->agreement().interrupted();
+            desk.console.meanwhile([&] {
+                CMixerMemory& memory = desk.store.memory();
+                CLibraryBase& scenes = *memory.library(0);
+                memory.SetValueOf(kSceneFocusRecallMaster, 0, kFocusRecallMode, 0x10, Change::None);
+                SceneItems(memory).SetComment(kNoEntry, "band only", Change::None);
+                scenes.SetEntryTitle(kNoEntry, "Waltz", Change::None);
+                Evening::fill(memory, {{2, 222}});
+                scenes.Recall(0, 0, 1, Change::None);
+            });
+            if (isTypedInTheBreak) type();
+            desk.quiet();
+            EXPECT_EQ(desk.line(), "Scene 2");
+            desk.entry(2).setProperty("lib_recall_lib", 1);
+            desk.quiet();
+            if (!isTypedInTheBreak) type();
+            for (const int level : {50, 60}) {
+                desk.set(kInputFader, kFader, 3, level);
+                desk.entry(2).setProperty("lib_store", 0);
+            }
+            desk.quiet();
+            for (const auto& [name, value] : expected) EXPECT_EQ(desk.entry(2).property(name), value) << name;
+            EXPECT_EQ(desk.there()[2], 60);
+            EXPECT_EQ(desk.difference(), "");
+        }
+}
+
+// Though both had the same before, and the console still has its old row.
+TEST(StoredScenes, AStoreKeepsTheRowThatWasTypedOffline) {
+    Evening desk;
+    desk.share({{1, 100}, {2, 200}});
+    desk.api->switchOnline(0, Online::Wanted);
+    desk.entry(2).setProperty("lib_title", "Encore          ");
+    desk.api->switchOnline(Online::Wanted, 0);
+    desk.quiet();
+    desk.entry(2).setProperty("lib_recall_lib", 1);
+    desk.quiet();
+    desk.entry(2).setProperty("lib_store", 0);
+    desk.quiet();
+    EXPECT_EQ(desk.entry(2).property("lib_title"), "Encore          ");
+    EXPECT_EQ(desk.difference(), "");
 }
 
 // He is asked before he stores over the console's own, and what he types in its row then is meant for it.

@@ -216,6 +216,16 @@ bool CLibAccessMapi::isLive(int entry) const {
            api.agreement().isEditedThere({kind, entry});
 }
 
+bool CLibAccessMapi::isTheirs(int entry) const {
+    if (entry != currentEntry() || isLive(entry)) return false;
+    const auto isKnown = [this](const ParamValue& item) {
+        return api.agreement().agreesOn(
+            paramAddress(item.at.module, item.at.parameter, liveInstance(item.at)));
+    };
+    return !library().IsEntryUsed(entry) ||
+           (api.agreement().wasSame({kind, entry}) && std::ranges::all_of(RowItems(entry, true), isKnown));
+}
+
 // The next store of the current entry, by whichever user, must not undo what was edited in its row.
 ILibAccessor::RowValues CLibAccessMapi::EntryChanged(int entry, const RowValues& before,
                                                      const RowValues* takenBack) {
@@ -266,9 +276,15 @@ void CLibAccessMapi::bringToLife(const RowValues& items) {
     }
 }
 
+// Where the live row is theirs, only what was edited here and never got there is added to it.
 void CLibAccessMapi::chooseRow(int entry) {
     RowValues row = rowToStore(library().GetEntryRecord(entry));
-    if (library().IsEntryUsed(entry) && isLive(entry)) std::erase_if(row, std::not_fn(isTitle));
+    if (isTheirs(entry))
+        std::erase_if(row, [&](const ParamValue& item) {
+            return !api.agreement().hasStayedHere({kind, entry}, item.at);
+        });
+    else if (library().IsEntryUsed(entry) && isLive(entry))
+        std::erase_if(row, std::not_fn(isTitle));
     const std::string title = api.agreement().titleThere({kind, entry}).value_or(std::string());
     if (!title.empty() && api.agreement().isOnlyThere({kind, entry}))
         for (auto& [at, value] : row)
@@ -309,11 +325,10 @@ bool CLibAccessMapi::StoreEntry(int entry, int variant) {
     // The scene takes the time from the live values. The console is told it along with the command.
     if (kind == kSceneLibrary)
         SceneItems(memory()).SetDateTime(kNoEntry, stored(QDateTime::currentDateTime()), Change::None);
-    // Of an entry that was recalled there, the row is live.
-    const bool isRowThere = entry == currentEntry() && api.agreement().mayBeOnlyThere({kind, entry});
-    if (isRowThere && kind == kSceneLibrary && api.agreement().isInDoubt())
+    const bool isOnlyThere = isTheirs(entry) && !library().IsEntryUsed(entry);
+    if (isOnlyThere && kind == kSceneLibrary && api.agreement().isInDoubt()) // its mix is still to come
         return answer(api.libraryLink().storeThere(entry, *from) ? Mem::Done : Mem::NotAvailable);
-    if (!isRowThere) chooseRow(entry);
+    chooseRow(entry);
     if (kind == kSceneLibrary) {
         storeLinked(kInputPatchLibrary, kSceneInPatchLink);
         storeLinked(kOutputPatchLibrary, kSceneOutPatchLink);

@@ -190,6 +190,9 @@ private:
     SceneItems::Scene scene(int entry) override { return entry; }
     void storeLinked(int library, int linkModule);
     bool isLive(int entry) const; // the live values come from it, here and at the console
+    // They come from another one that the console has under its number, while there is none here, or still
+    // the one that both had before a break.
+    bool isTheirs(int entry) const;
     int liveInstance(const ParamAddress& item) const;
     void setLive(const ParamAddress& at, int value);
     void bringToLife(const RowValues& items);

@@ -543,7 +543,8 @@ void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     reconsider();
 }
 
-void Agreement::editStaysHere(const RecordNumber& entry) {
+void Agreement::editStaysHere(const RecordNumber& entry, const ParamAddress& item) {
+    ledger.keepEdited(entry, item);
     if (isApart()) return;
     ledger.nameEdited(entry);
     reconsider();
@@ -585,11 +586,6 @@ void Agreement::clearedThere(const RecordNumber& entry) {
 
 bool Agreement::isOnlyThere(const RecordNumber& entry) const {
     return ledger.isUsedThere(entry) && !::isEditedThere(ledger.bondOf(entry)) &&
-           !api.image().library(entry.first)->IsEntryUsed(entry.second);
-}
-
-bool Agreement::mayBeOnlyThere(const RecordNumber& entry) const {
-    return api.fullyOnline() && isShared(entry) && !::isEditedThere(ledger.bondOf(entry)) &&
            !api.image().library(entry.first)->IsEntryUsed(entry.second);
 }
 

@@ -114,7 +114,7 @@ public:
     // may be another one in the console's.
     void recalledCommon(const RecordNumber& entry);
     // An edit of an entry's row isn't sent, as the console may hold another one.
-    void editStaysHere(const RecordNumber& entry);
+    void editStaysHere(const RecordNumber& entry, const ParamAddress& item);
     // The console has done something that this editor doesn't know.
     void notUnderstood();
     // Entries from files no longer wait for the user's consent.
@@ -163,8 +163,6 @@ public:
     void storedThere(const RecordNumber& entry) { ledger.noteThere(entry, true); }
     // Whether the console is known to hold an entry under this number, while there is none here (yet).
     bool isOnlyThere(const RecordNumber& entry) const;
-    // Whether it may hold one while there is none here: it is known to, or nobody has looked since a break.
-    bool mayBeOnlyThere(const RecordNumber& entry) const;
     // The title of another entry that it is known to hold, empty until that has been seen.
     std::optional<std::string> titleThere(const RecordNumber& entry) const;
     // Whether the console's user may have changed it without a word since somebody here has seen it.
@@ -173,6 +171,12 @@ public:
     bool see(const RecordNumber& entry, std::span<const std::byte> theirs);
     // Whether an edit of its row here goes to the console. Any other makes the two differ.
     bool isEditedThere(const RecordNumber& entry) const;
+    // Whether both had the same before a break, and it wasn't found to be equal since.
+    bool wasSame(const RecordNumber& entry) const { return ledger.wasSame(entry); }
+    // Whether an edit of this item of its row has stayed here.
+    bool hasStayedHere(const RecordNumber& entry, const ParamAddress& item) const {
+        return ledger.isEditedHere(entry, item);
+    }
     // Whether what the console's user does to it may happen here as well.
     bool follows(const RecordNumber& entry) const;
     // Whether the console has entries that are still to come here, be the cable out or not.

@@ -256,6 +256,18 @@ void LibraryLink::askForCurrentTitle() {
     api.agreement().compare(parts);
 }
 
+void LibraryLink::recallIsDone() {
+    if (std::exchange(rowIsAsked, false)) askForCurrentRow();
+}
+
+void LibraryLink::askForCurrentRow() {
+    askForCurrentTitle();
+    std::vector<ParamAddress> others{paramAddress(kSceneFocusRecallMaster, kFocusRecallMode, 0)};
+    for (int part = kComment1; part <= kComment8; ++part)
+        others.push_back(paramAddress(kSceneComment, part, 0));
+    api.agreement().compare(others);
+}
+
 void LibraryLink::followClear(const Heard& h) {
     const EntryRange cleared = oneEntry(h.kind, h.entry);
     const bool isScene = h.kind == kSceneLibrary;

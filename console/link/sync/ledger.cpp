@@ -225,6 +225,7 @@ void Ledger::proven(const SharedItem& item, unsigned asked, Time now) {
         if (tellsOfShow) showDoubted.reset();
         state.bond = Bond::Common;
         state.wasSame = state.isNewerThere = false;
+        state.edited.clear();
         if (record && record->second == kUsage) state.seenThere = SeenThere(); // all places that are empty
         namedLike(item).erase(item);
         if (!state.lasts) items.erase(item);
@@ -316,6 +317,7 @@ void Ledger::stored(const RecordNumber& entry) {
     const auto found = items.find(entry);
     if (found == items.end()) return;
     found->second.bondOfReplaced = found->second.bond;
+    found->second.editedBefore = std::exchange(found->second.edited, {});
     unsigned& before = found->second.provenBefore = newest;
     for (const auto& [item, state] : items)
         if (const auto change = lastChanges.find(item); isTouched(item) && change != lastChanges.end())
@@ -392,6 +394,7 @@ void Ledger::takeBack(const RecordNumber& entry) {
     const auto found = items.find(entry);
     if (found == items.end()) return;
     std::swap(found->second.bond, found->second.bondOfReplaced);
+    std::swap(found->second.edited, found->second.editedBefore);
     if (auto& seen = found->second.seenThere) seen->title.clear();
 }
 

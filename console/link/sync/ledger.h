@@ -118,6 +118,14 @@ public:
     void nameEdited(const RecordNumber& entry) {
         if (isOpen(entry)) namedEntries.insert(entry);
     }
+    // Which item that was. The next store takes it along.
+    void keepEdited(const RecordNumber& entry, const ParamAddress& item) {
+        if (const auto found = items.find(entry); found != items.end()) found->second.edited.insert(item);
+    }
+    bool isEditedHere(const RecordNumber& entry, const ParamAddress& item) const {
+        const auto found = items.find(entry);
+        return found != items.end() && found->second.edited.contains(item);
+    }
     // Returns how often in a row the item has differed in this very way since somebody touched it. The more
     // looks that has taken, the longer is the rest before the next one.
     int differed(const SharedItem& item, std::size_t fingerprint);
@@ -146,6 +154,11 @@ public:
 
     Bond bondOf(const RecordNumber& entry) const;
     void bind(const RecordNumber& entry, Bond bond);
+    // Whether both had the same before a break, and it wasn't proven since.
+    bool wasSame(const RecordNumber& entry) const {
+        const auto found = items.find(entry);
+        return found != items.end() && found->second.wasSame;
+    }
     // Whether the console's user has replaced what both had before a break, and it has stayed here.
     void noteNewerThere(const RecordNumber& entry);
     bool isNewerThere(const RecordNumber& entry) const;
@@ -233,7 +246,9 @@ private:
         bool isNewerThere = false;
         bool isUsedThere = false;
         std::optional<SeenThere> seenThere;
-        unsigned provenBefore = 0; // it was stored
+        std::set<ParamAddress> edited;       // in its row, which has stayed here
+        std::set<ParamAddress> editedBefore; // the last store
+        unsigned provenBefore = 0;           // it was stored
         int attempts = 0, looks = 0;
         std::size_t fingerprint = 0; // of the last one
         Time touchedAt{};            // if it was touched since it was proven

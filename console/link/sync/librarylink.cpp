@@ -134,7 +134,11 @@ void LibraryLink::recalled(const MemEventRecord& event) {
         api.agreement().part({PartingReason::RecalledAlone, nameOf(RecordNumber{library, entry})});
     api.agreement().recalled(recordOf(library, live));
     if (ours) hearOfRecall(library, entry, live);
-    if (ours && library == kSceneLibrary && recallSent->unseen) askForCurrentTitle();
+    if (ours && library == kSceneLibrary) {
+        if (recallSent->unseen) askForCurrentTitle();
+        rowIsAsked = api.agreement().titleThere({library, entry}).has_value();
+        if (rowIsAsked) askForCurrentRow();
+    }
     api.document().emitLibRecalled(library, entry, channel);
     api.document().markChanged();
     if (ours && library == kSceneLibrary) api.mixOvertaken(library);
@@ -313,7 +317,9 @@ void LibraryLink::sendEntryValues(const MemEventRecord& event) {
 void LibraryLink::sendEntryValue(int library, const EntryValue& value) {
     const TBulkBlockInfo* const block = findBulkBlockByKind(library);
     const RecordNumber entry{library, value.entry};
-    if (!api.agreement().isEditedThere(entry)) return api.agreement().editStaysHere(entry);
+    if (!api.agreement().isEditedThere(entry))
+        return api.agreement().editStaysHere(entry,
+                                             paramAddress(value.module, value.parameter, value.instance));
     if (!block || !api.fullyOnline()) return;
     api.send(entryValueCommand(api.midiCommunicationChannel(), block->name, value));
     if (value.module == kBackupLibraryAttribute) awaitAnswer(*block, value.entry, Order::Protect);

@@ -88,6 +88,7 @@ public:
     // wasn't compared since something got lost.
     bool awaitsCurrentTitle() const { return recallSent && recallSent->unseen; }
     void currentTitleCame();
+    void recallIsDone(); // at the console; what that told before may be outdated
     // This user recalls a scene that only the console has.
     bool recallThere(int scene, LiveRecord live);
     // This user stores into a scene that only the console has. It keeps its title, comment and FOCUS, and
@@ -149,7 +150,10 @@ private:
     void noteCopy(int scene);
     void hearOfRecall(int library, int entry, LiveRecord live, bool isDoneHere = true);
     void doubtCurrentEntry(int library);
-    void askForCurrentTitle(); // ahead of the mix, with which it may come late
+    // Ahead of the mix, with which it may come late. A store goes on from the row.
+    void askForCurrentTitle();
+    void askForCurrentRow();
+    bool rowIsAsked = false; // for a RECALL from here that the console has yet to do
     // Repeats what the console's user has done to these entries. `act` does the same here, and returns a code
     // of the memory.
     void followEntries(int kind, EntryRange entries, const std::function<int()>& act,
