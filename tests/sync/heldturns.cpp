@@ -948,6 +948,22 @@ TEST(HeldTurns, DontOutlastWhatIsTypedAtALinkedFader) {
     for (const wire::Address& each : {Stage::fader, Stage::other}) EXPECT_EQ(stage.levelThere(each), 300);
 }
 
+// Whoever turned something just before sees at once what they do, as at the console.
+TEST(HeldTurns, DontKeepCommandsFromBeingDoneHere) {
+    constexpr wire::Address gain{kGEQ, kGEQGainL4, 0}, cue{kSetupCueDCA, kCueOn, 3};
+    Stage stage;
+    stage.set(kRackMount, kRackMountType, 0, kGEQ31);
+    for (const wire::Address& each : {gain, cue}) stage.set(each.element, each.parameter, each.channel, 1);
+    stage.quiet();
+    stage.api->agreement().messageLost();
+    stage.console.setDelay(100ms);
+    stage.notch(1);
+    stage.set(kGEQ, kGEQFlatL, 0, 1);
+    stage.set(kSetupCue, kClearCue, 0, 1);
+    for (const wire::Address& each : {gain, cue}) EXPECT_EQ(stage.levelHere(each), 0) << each.element;
+    EXPECT_EQ(stage.difference(), "");
+}
+
 // The answers take a while, and Ctrl+Z comes before them.
 TEST(HeldTurns, AreTakenBackBeforeTheConsoleHasTold) {
     constexpr int typed = 300;

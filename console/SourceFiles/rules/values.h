@@ -86,8 +86,10 @@ public:
     // Nothing is stored, and the change comes to an end.
     void decline() { isDeclined = true; }
     bool declined() const { return isDeclined; }
-    // A command rather than a value: it goes out to the console.
-    void markCommand() const { mark(changed(), Change::Observers | Change::Console); }
+    // A command rather than a value: it goes out to the console, but for one that is only tried out.
+    void markCommand() const {
+        if (kinds != Change::None) mark(changed(), Change::Observers | Change::Console);
+    }
     // Sends the command, and stores nothing.
     void sendCommand() {
         markCommand();
