@@ -745,6 +745,23 @@ TEST(StoredScenes, AStoreThatIsStillToComeIsWorkToSave) {
     }
 }
 
+// Behind the mix, the console's answer to the store takes seconds over a MIDI cable.
+TEST(StoredScenes, ASceneStoredThereComesThoughTheBreakHasSwallowedTheAnswer) {
+    Evening desk({.handsRest = 5ms, .pulse = 10s, .libraryCommand = 100ms});
+    desk.differ({{1, 100}}, {}, {{2, 200}});
+    desk.fromConsole.become({.secondsPerByte = 20e-6});
+    desk.entry(2).setProperty("lib_recall_lib", 1);
+    desk.fromConsole.pullOut();
+    desk.entry(2).setProperty("lib_store", 0);
+    desk.loseConsole();
+    letPass(5000);
+    desk.fromConsole.cut(0ms);
+    desk.api->document().consoleResponded();
+    desk.quiet();
+    EXPECT_EQ(desk.line(), "");
+    EXPECT_TRUE(desk.entry(2).property("lib_valid").toBool());
+}
+
 // The console's user has copied scene 1 some time before, and now inserts one that only he has.
 TEST(StoredScenes, AnInsertedSceneIsTheOneThatWasCopiedOrCutLast) {
     for (const bool cut : {true, false}) {

@@ -535,7 +535,9 @@ void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     if (news == EntryNews::Undone && takesAll())
         news = EntryNews::Replaced; // what stood here before is no more
     if (news == EntryNews::TakenBack || news == EntryNews::Undone) ledger.takeBack(entry);
-    const Bond bond = api.fullyOnline() ? after(ledger.bondOf(entry), news, state.standing) : Bond::Unknown;
+    // In a break an act is done on one side alone. That no answer comes then says nothing of the entry.
+    const bool isAlone = by != Hand::Nobody && !api.fullyOnline();
+    const Bond bond = isAlone ? Bond::Unknown : after(ledger.bondOf(entry), news, state.standing);
     ledger.bind(entry, bond);
     if (news != EntryNews::Edited && news != EntryNews::Displaced) ledger.noteNewerThere(entry);
     if (::isCommon(bond) && bond != Bond::Posted)
