@@ -273,20 +273,20 @@ bool TDocuSaveLoad::mayReplace(QWidget* parent, const QString& name, const QStri
 
 // Empty when there was nothing to keep, or it is on the disk.
 QString TDocuSaveLoad::whyNotKeptBeside(const QString& name) {
+    if (takesLastCopy()) keepsOlder = true;
     if (keepsOlder.exchange(false)) olderFiles.insert(fileOf(documentName));
     if (!QFileInfo::exists(name) || !olderFiles.contains(fileOf(name))) return {};
     QFile file(name);
     QSaveFile older(nameOfOlder(name));
     QString reason = whyNotOpened(file);
-    QByteArray content;
     if (reason.isEmpty()) {
-        content = file.readAll();
+        const QByteArray content = file.readAll();
         reason = file.error() == QFile::NoError
                      ? whyNotSaved(older, content, QFileInfo(name).lastModified())
                      : QCoreApplication::translate("QFile", file.errorString().toUtf8());
     }
     if (reason.isEmpty()) {
-        olderFileKept(older.fileName(), content);
+        olderFileKept(older.fileName());
         return {};
     }
     proposal = freeNameBeside(name);

@@ -90,7 +90,9 @@ public:
 protected:
     // Names what a file that is saved now would lack, if anything.
     virtual QString stillToCome() const { return {}; }
-    virtual void olderFileKept(const QString& /*name*/, const QByteArray& /*content*/) {}
+    // Whether the next save would take the last copy of anything out of the document's file.
+    virtual bool takesLastCopy() { return false; }
+    virtual void olderFileKept(const QString& /*name*/) {}
     virtual void savedAs(const QString& /*name*/) {} // that the user has just chosen
     // The file that was read or written here last: its name and digest.
     using LastFile = std::pair<QString, QByteArray>;

@@ -4,6 +4,7 @@
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/synchronizer.h"
+#include "platform/openfile.h"
 #include "platform/services.h"
 #include "platform/workspace.h"
 #include "utilities/input.h"
@@ -146,10 +147,33 @@ QString CorvanIMemAPIQObject::lackingNewer() const {
     return newer.empty() ? QString() : "The file lacks the console's newer " + namesOf(newer);
 }
 
-void CorvanIMemAPIQObject::olderFileKept(const QString& name, const QByteArray& content) {
+void CorvanIMemAPIQObject::entryIsGone(std::span<const std::byte> record) {
+    gone.emplace_back(reinterpret_cast<const char*>(record.data()), qsizetype(record.size()));
+}
+
+void CorvanIMemAPIQObject::forgetGone() {
+    gone.clear();
+    goneBeforeSave.clear();
+    keptAs.clear();
+}
+
+// Files hold records as they are. Another copy for each that goes would only fill the folder, unless somebody
+// has tidied that.
+bool CorvanIMemAPIQObject::takesLastCopy() {
+    {
+        const ApiLocker lock(api.mutex());
+        std::ranges::move(std::exchange(gone, {}), std::back_inserter(goneBeforeSave));
+    }
+    if (goneBeforeSave.empty()) return false;
+    QFile file(keptAs);
+    if (keptAs.isEmpty() || !whyNotOpened(file).isEmpty()) return true;
+    const QByteArray kept = file.readAll();
+    return !std::ranges::all_of(goneBeforeSave, [&](const QByteArray& each) { return kept.contains(each); });
+}
+
+void CorvanIMemAPIQObject::olderFileKept(const QString& name) {
     const ApiLocker lock(api.mutex());
     olderKept.tellOnly("The file as it was is kept as " + QFileInfo(name).fileName(), 3 * api.times.notice);
-    api.agreement().olderWasKept(content);
     keptAs = name;
 }
 
@@ -215,6 +239,11 @@ void CorvanIMemAPIQObject::DSL_newDocument() {
     api.MAPI_setIgnoreIntermediateChanges(false);
 }
 
+void CorvanIMemAPIQObject::DSL_setDocumentName(const QString& path) {
+    goneBeforeSave.clear();
+    TDocuSaveLoad::DSL_setDocumentName(path);
+}
+
 void CorvanIMemAPIQObject::DSL_setDocumentDirty(bool on) {
     changed = on;
     if (on) return;
@@ -237,9 +266,7 @@ Result CorvanIMemAPIQObject::DSL_saveToStream(QDataStream& stream, int format) {
     }
     const Result result = files.save(stream, format);
     if (result != S_OK) return result;
-    const bool isOlderThere = QFileInfo::exists(keptAs); // or somebody has tidied the folder
     const ApiLocker lock(api.mutex());
-    if (!isOlderThere) api.agreement().olderWasKept({});
     newerThere = api.agreement().newerThere();
     savedAt = Clock::now();
     return result;

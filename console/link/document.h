@@ -61,12 +61,16 @@ public:
     // Names a setting that wasn't turned, until it is or something else is told. Under the lock.
     void tellThatItStays(const ParamAddress& setting, const QString& why);
     void actDone(const ParamAddress& setting = {}); // an act of this user, on a setting or on many
+    // The console's user has replaced or removed this entry. Under the lock.
+    void entryIsGone(std::span<const std::byte> record);
+    void forgetGone(); // for another session; under the lock
     // Names what a file or the console lacks. Under the lock.
     void tellLacking(const QString& what);
 
     // -- the document --
     void DSL_newDocument() override;
     Result DSL_discardCurrentDocument(QWidget* parent, int arg) override;
+    void DSL_setDocumentName(const QString& path) override;
     void DSL_setDocumentDirty(bool on) override;
     bool DSL_documentDirty() const override { return changed; }
     Result DSL_saveToStream(QDataStream& stream, int format) override;
@@ -101,7 +105,8 @@ public slots:
 
 private:
     QString stillToCome() const override;
-    void olderFileKept(const QString& name, const QByteArray& content) override;
+    bool takesLastCopy() override;
+    void olderFileKept(const QString& name) override;
     void savedAs(const QString& name) override;
     template <class Signal> void emitOnGui(Signal signal) {
         onGui([=, this] {
@@ -123,13 +128,15 @@ private:
     QPointer<QMessageBox> failure; // the one that is shown
     QStringList failures;          // what it is about
     std::atomic<bool> changed = false;
+    std::vector<QByteArray> goneBeforeSave; // entries that the file may still have
+    QString keptAs;                         // the last older file that was kept beside it
 
     // Under the lock
     std::pair<Notices::Clock::time_point, QString> changesThatDidNotLast() const;
     QString lackingNewer() const;
     Notices leftOut, broughtBack, staying;
     Notices awaited, lacking, olderKept; // about files
-    QString keptAs;                      // the last older file that was kept beside it
+    std::vector<QByteArray> gone;        // entries, since the last save began
     std::set<SharedItem> newerThere;     // than in the file
     std::chrono::steady_clock::time_point savedAt{};
 };

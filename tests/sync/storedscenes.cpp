@@ -687,10 +687,15 @@ TEST(StoredScenes, TheNextFileIsKeptForWhatTheLastOneLacks) {
         else
             desk.act([](CLibraryBase& scenes) { scenes.Store(0, 0, 7, Change::All); });
         desk.quiet();
-        {
+        const auto saveInVain = [&] {
             const BadDisk disk(BadDisk::Full);
             EXPECT_LT(document.DSL_save(nullptr, 0), 0);
-        }
+        };
+        const auto tidy = [&] {
+            for (const QString& older : QDir(folder.path()).entryList({"* (before*"}))
+                QFile::remove(folder.filePath(older));
+        };
+        saveInVain();
         for (const int scene : {1, 2}) {
             desk.console.command("LibClr__", "SCENE___", {scene, 0, 0});
             EXPECT_EQ(olderFiles(), 1) << scene;
@@ -698,11 +703,15 @@ TEST(StoredScenes, TheNextFileIsKeptForWhatTheLastOneLacks) {
         desk.console.edit({kBackupLibraryTitle, kTitle1, kSceneLibrary}, 0x53616C74);
         desk.storeThere(7, 333);
         EXPECT_EQ(olderFiles(), 2);
-        for (const QString& older : QDir(folder.path()).entryList({"* (before*"}))
-            QFile::remove(folder.filePath(older));
+        tidy();
         EXPECT_EQ(olderFiles(), 0);
         desk.console.command("LibClr__", "SCENE___", {3, 0, 0});
         EXPECT_EQ(olderFiles(), 1) << "somebody has tidied the folder";
+        desk.console.command("LibClr__", "SCENE___", {4, 0, 0});
+        desk.quiet();
+        saveInVain();
+        tidy(); // to make room
+        EXPECT_EQ(olderFiles(), 1) << "the session's file has the last copy of scene 4";
     }
 }
 

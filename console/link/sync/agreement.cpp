@@ -81,7 +81,7 @@ void Agreement::beginUntouched() {
     const ApiLocker lock(api.mutex());
     happened(LinkEvent::NewSession);
     api.heldTurns().forgetAll();
-    lastKept.clear();
+    api.document().forgetGone();
     startAnew(true);
     api.libraryLink().movedEntries().forgetAll();
     changes.forget();
@@ -480,9 +480,7 @@ void Agreement::goneFromBoth(const RecordNumber& entry, const QString& title,
                              std::span<const std::byte> record) {
     if (holdsNoWork(state.standing)) return;
     changes.gone(entry, title);
-    // Files hold records as they are. Another copy for each that goes would only fill the folder.
-    const std::string_view its(reinterpret_cast<const char*>(record.data()), record.size());
-    if (lastKept.find(its) == std::string::npos) api.document().DSL_keepOlderFile();
+    api.document().entryIsGone(record);
 }
 
 void Agreement::recalled(const RecordNumber& live) {

@@ -107,7 +107,6 @@ public:
     // An entry that both sides had is gone from them, by the console's user. The next save would take the
     // last copy out of the file.
     void goneFromBoth(const RecordNumber& entry, const QString& title, std::span<const std::byte> record);
-    void olderWasKept(const QByteArray& file) { lastKept = file.toStdString(); }
     // Live values were recalled on both sides, which also writes some that tell nobody of it.
     void recalled(const RecordNumber& live);
     // Both sides have recalled this entry, which both had stored. A value that was changed around the store
@@ -306,7 +305,6 @@ private:
     unsigned heardTouch = 0;            // number of the newest of which the console has heard
     bool recallWasKnown = true;         // as the windows were told
     QString newFile;                    // that may lack some of the console's entries
-    std::string lastKept;               // the older file itself, beside the session's
     Clock::time_point misunderstood;
     ChangeNotice changes;
     Judge judging;
