@@ -168,7 +168,12 @@ bool CorvanIMemAPIQObject::takesLastCopy() {
     QFile file(keptAs);
     if (keptAs.isEmpty() || !whyNotOpened(file).isEmpty()) return true;
     const QByteArray kept = file.readAll();
-    return !std::ranges::all_of(goneBeforeSave, [&](const QByteArray& each) { return kept.contains(each); });
+    const auto hasIt = [&](const QByteArray& each) {
+        const qsizetype at = kept.indexOf(each);
+        // The live mix may look the same, but is no scene. Behind it another library begins, with a 1.
+        return at >= 0 && kept.mid(at + each.size(), 1) != "\1";
+    };
+    return !std::ranges::all_of(goneBeforeSave, hasIt);
 }
 
 void CorvanIMemAPIQObject::olderFileKept(const QString& name) {

@@ -715,6 +715,24 @@ TEST(StoredScenes, TheNextFileIsKeptForWhatTheLastOneLacks) {
     }
 }
 
+// He had saved the mix before he stored it, and looks for a scene.
+TEST(StoredScenes, TheMixOfAKeptFileIsNoScene) {
+    const QTemporaryDir folder;
+    Evening desk;
+    CorvanIMemAPIQObject& document = desk.api->document();
+    desk.share({{1, 100}});
+    document.DSL_setDocumentName(folder.filePath("show.KTD"));
+    desk.set(kInputFader, kFader, 3, 700);
+    EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    desk.act([](CLibraryBase& scenes) { scenes.Store(0, 0, 7, Change::All); });
+    for (const int scene : {1, 7}) {
+        desk.console.command("LibClr__", "SCENE___", {scene, 0, 0});
+        desk.quiet();
+        EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    }
+    EXPECT_EQ(QDir(folder.path()).entryList({"* (before*"}).size(), 2);
+}
+
 // It is this user's work, though it comes from the console. So it is to be in a file, with a save before that
 // or in a break, and when others go.
 TEST(StoredScenes, AStoreThatIsStillToComeIsWorkToSave) {
