@@ -5,6 +5,7 @@
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/synchronizer.h"
 #include "platform/openfile.h"
+#include "platform/persistentstream.h"
 #include "platform/services.h"
 #include "platform/workspace.h"
 #include "utilities/input.h"
@@ -148,7 +149,7 @@ QString CorvanIMemAPIQObject::lackingNewer() const {
 }
 
 void CorvanIMemAPIQObject::entryIsGone(std::span<const std::byte> record) {
-    gone.emplace_back(reinterpret_cast<const char*>(record.data()), qsizetype(record.size()));
+    gone.emplace(reinterpret_cast<const char*>(record.data()), qsizetype(record.size()));
 }
 
 void CorvanIMemAPIQObject::forgetGone() {
@@ -157,23 +158,17 @@ void CorvanIMemAPIQObject::forgetGone() {
     keptAs.clear();
 }
 
-// Files hold records as they are. Another copy for each that goes would only fill the folder, unless somebody
-// has tidied that.
+// Another copy for each that goes would only fill the folder, unless somebody has tidied that.
 bool CorvanIMemAPIQObject::takesLastCopy() {
     {
         const ApiLocker lock(api.mutex());
-        std::ranges::move(std::exchange(gone, {}), std::back_inserter(goneBeforeSave));
+        goneBeforeSave.merge(std::exchange(gone, {}));
     }
     if (goneBeforeSave.empty()) return false;
     QFile file(keptAs);
     if (keptAs.isEmpty() || !whyNotOpened(file).isEmpty()) return true;
-    const QByteArray kept = file.readAll();
-    const auto hasIt = [&](const QByteArray& each) {
-        const qsizetype at = kept.indexOf(each);
-        // The live mix may look the same, but is no scene. Behind it another library begins, with a 1.
-        return at >= 0 && kept.mid(at + each.size(), 1) != "\1";
-    };
-    return !std::ranges::all_of(goneBeforeSave, hasIt);
+    PersistentStream kept(&file);
+    return !std::ranges::includes(SessionFiles::entriesIn(kept), goneBeforeSave);
 }
 
 void CorvanIMemAPIQObject::olderFileKept(const QString& name) {

@@ -128,15 +128,15 @@ private:
     QPointer<QMessageBox> failure; // the one that is shown
     QStringList failures;          // what it is about
     std::atomic<bool> changed = false;
-    std::vector<QByteArray> goneBeforeSave; // entries that the file may still have
-    QString keptAs;                         // the last older file that was kept beside it
+    std::set<QByteArray> goneBeforeSave; // entries that the file may still have
+    QString keptAs;                      // the last older file that was kept beside it
 
     // Under the lock
     std::pair<Notices::Clock::time_point, QString> changesThatDidNotLast() const;
     QString lackingNewer() const;
     Notices leftOut, broughtBack, staying;
     Notices awaited, lacking, olderKept; // about files
-    std::vector<QByteArray> gone;        // entries, since the last save began
+    std::set<QByteArray> gone;           // entries, since the last save began
     std::set<SharedItem> newerThere;     // than in the file
     std::chrono::steady_clock::time_point savedAt{};
 };

@@ -118,6 +118,15 @@ Result ConsoleData::read(const QByteArray& bytes, File file, CMixerMemory& memor
     return result;
 }
 
+std::set<QByteArray> ConsoleData::entriesIn(const QByteArray& bytes) {
+    std::set<QByteArray> entries;
+    CMwtDataDecoder decoder;
+    if (decoder.Start(bytes))
+        while (const auto found = decoder.GetData())
+            if (found->tag != kLiveScene) entries.insert(found->data);
+    return entries;
+}
+
 Result ConsoleData::apply(CMixerMemory& memory) const {
     // Nobody is told of the single records: all is shown at the end.
     const QScopedValueRollback silence(memory.notificationEnabled, false);

@@ -93,6 +93,11 @@ Result SessionFiles::test(QDataStream& stream, int form, QStringList& refused) {
     return result;
 }
 
+std::set<QByteArray> SessionFiles::entriesIn(QDataStream& stream) {
+    if (checkHeading(variantstream::read(stream)) != S_OK) return {};
+    return ConsoleData::entriesIn(readBytes(stream));
+}
+
 void SessionFiles::apply(const ConsoleData& data) {
     const ApiLocker lock(api.mutex());
     api.MAPI_flushUndoBuffers();

@@ -5,6 +5,8 @@
 #include <QDataStream>
 #include <QStringList>
 
+#include <set>
+
 class ConsoleData;
 class CorvanIMemAPI;
 
@@ -25,6 +27,8 @@ public:
     // The records of a damaged session that would be missing are named in `refused`.
     Result test(QDataStream& stream, int form, QStringList& refused);
     Result load(QDataStream& stream, int form);
+    // What the libraries of an editor's file hold, but not the live values.
+    static std::set<QByteArray> entriesIn(QDataStream& stream);
 
 private:
     QByteArray consoleFile();
