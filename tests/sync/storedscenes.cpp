@@ -163,9 +163,10 @@ TEST(StoredScenes, AStoreKeepsTheRowOfASceneThatWasReplacedInABreak) {
     const Row theirs{
         {"lib_title", "Waltz           "}, {"lib_comment", "band only"}, {"lib_focusrecall", 0x10}},
         typed{{"lib_title", "Encore          "}, {"lib_comment", "lights out"}, {"lib_focusrecall", 1}};
-    for (const bool isTypedInTheBreak : {true, false})
+    for (const auto& [isTypedInTheBreak, isTakenBack] :
+         {std::pair(true, false), {false, false}, {false, true}})
         for (std::size_t item = 0; item <= theirs.size(); ++item) {
-            SCOPED_TRACE(testing::Message() << isTypedInTheBreak << item);
+            SCOPED_TRACE(testing::Message() << isTypedInTheBreak << isTakenBack << item);
             Evening desk;
             desk.share({{1, 100}, {2, 200}});
             Row expected = theirs;
@@ -190,9 +191,13 @@ TEST(StoredScenes, AStoreKeepsTheRowOfASceneThatWasReplacedInABreak) {
             desk.entry(2).setProperty("lib_recall_lib", 1);
             desk.quiet();
             if (!isTypedInTheBreak) type();
+            desk.entry(2).setProperty("lib_clear_undo", true);
             for (const int level : {50, 60}) {
                 desk.set(kInputFader, kFader, 3, level);
                 desk.entry(2).setProperty("lib_store", 0);
+                if (!isTakenBack || level == 60) continue;
+                desk.quiet();
+                desk.entry(2).setProperty("lib_undo", true);
             }
             desk.quiet();
             for (const auto& [name, value] : expected) EXPECT_EQ(desk.entry(2).property(name), value) << name;

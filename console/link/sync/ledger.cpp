@@ -318,6 +318,7 @@ void Ledger::stored(const RecordNumber& entry) {
     if (found == items.end()) return;
     found->second.bondOfReplaced = found->second.bond;
     found->second.editedBefore = std::exchange(found->second.edited, {});
+    found->second.wasSameBefore = found->second.wasSame;
     unsigned& before = found->second.provenBefore = newest;
     for (const auto& [item, state] : items)
         if (const auto change = lastChanges.find(item); isTouched(item) && change != lastChanges.end())
@@ -395,6 +396,7 @@ void Ledger::takeBack(const RecordNumber& entry) {
     if (found == items.end()) return;
     std::swap(found->second.bond, found->second.bondOfReplaced);
     std::swap(found->second.edited, found->second.editedBefore);
+    std::swap(found->second.wasSame, found->second.wasSameBefore);
     if (auto& seen = found->second.seenThere) seen->title.clear();
 }
 

@@ -248,6 +248,7 @@ private:
         std::optional<SeenThere> seenThere;
         std::set<ParamAddress> edited;       // in its row, which has stayed here
         std::set<ParamAddress> editedBefore; // the last store
+        bool wasSameBefore = false;          // that, too
         unsigned provenBefore = 0;           // it was stored
         int attempts = 0, looks = 0;
         std::size_t fingerprint = 0; // of the last one
