@@ -246,6 +246,27 @@ TEST(StoredScenes, WhatIsTypedAfterAStoreLastsWhenItIsStoredAgain) {
     }
 }
 
+// It isn't what sounds, and goes on under the title that was chosen in the list.
+TEST(StoredScenes, AStoreKeepsTheTitleHereOfAnEntryThatIsNoScene) {
+    Evening desk;
+    QObject* preset = nullptr;
+    desk.api->MAPI_libraryInfo(kInputEQLibrary, 101, &preset, nullptr, false, 0);
+    preset->setProperty("lib_store", libraryTarget(4));
+    preset->setProperty("lib_title", "Vocals          ");
+    desk.share({{1, 100}});
+    desk.api->agreement().interrupted();
+    desk.console.meanwhile([&] {
+        CLibraryBase& theirs = *desk.store.memory().library(kInputEQLibrary);
+        theirs.SetEntryTitle(kNoEntry, "Kick", Change::None);
+        EXPECT_EQ(theirs.Store(0, 1, 101, Change::None), Mem::Done);
+    });
+    desk.quiet();
+    preset->setProperty("lib_store", libraryTarget(4));
+    desk.quiet();
+    EXPECT_EQ(preset->property("lib_title"), "Vocals          ");
+    EXPECT_EQ(desk.difference(), "");
+}
+
 TEST(StoredScenes, TwoStoresSoonAfterABreakAreTakenBack) {
     Evening desk;
     desk.share({{1, 100}, {4, 400}});

@@ -223,7 +223,8 @@ bool CLibAccessMapi::isTheirs(int entry) const {
             paramAddress(item.at.module, item.at.parameter, liveInstance(item.at)));
     };
     return !library().IsEntryUsed(entry) ||
-           (api.agreement().wasSame({kind, entry}) && std::ranges::all_of(RowItems(entry, true), isKnown));
+           (kind == kSceneLibrary && api.agreement().wasSame({kind, entry}) &&
+            std::ranges::all_of(RowItems(entry, true), isKnown));
 }
 
 // The next store of the current entry, by whichever user, must not undo what was edited in its row.

@@ -190,8 +190,8 @@ private:
     SceneItems::Scene scene(int entry) override { return entry; }
     void storeLinked(int library, int linkModule);
     bool isLive(int entry) const; // the live values come from it, here and at the console
-    // They come from another one that the console has under its number, while there is none here, or still
-    // the one that both had before a break.
+    // Its row is what the console tells of the current one: there is none here, or a scene that both had
+    // before a break, and that may have been replaced there. Other libraries go by the list here.
     bool isTheirs(int entry) const;
     int liveInstance(const ParamAddress& item) const;
     void setLive(const ParamAddress& at, int value);
