@@ -207,19 +207,28 @@ TEST(StoredScenes, AStoreKeepsTheRowOfASceneThatWasReplacedInABreak) {
 }
 
 // Though both had the same before, and the console still has its old row.
-TEST(StoredScenes, AStoreKeepsTheRowThatWasTypedOffline) {
-    Evening desk;
-    desk.share({{1, 100}, {2, 200}});
-    desk.api->switchOnline(0, Online::Wanted);
-    desk.entry(2).setProperty("lib_title", "Encore          ");
-    desk.api->switchOnline(Online::Wanted, 0);
-    desk.quiet();
-    desk.entry(2).setProperty("lib_recall_lib", 1);
-    desk.quiet();
-    desk.entry(2).setProperty("lib_store", 0);
-    desk.quiet();
-    EXPECT_EQ(desk.entry(2).property("lib_title"), "Encore          ");
-    EXPECT_EQ(desk.difference(), "");
+TEST(StoredScenes, AStoreKeepsTheRowThatWasTypedOfflineOrAsTheCableWentOut) {
+    for (const bool isOffline : {true, false}) {
+        SCOPED_TRACE(isOffline);
+        Evening desk;
+        desk.share({{1, 100}, {2, 200}});
+        if (isOffline) desk.api->switchOnline(0, Online::Wanted);
+        desk.toConsole.cut(std::chrono::hours(1));
+        desk.entry(2).setProperty("lib_title", "Encore          ");
+        letPass(50);
+        desk.toConsole.cut(std::chrono::hours(0));
+        if (isOffline)
+            desk.api->switchOnline(Online::Wanted, 0);
+        else
+            desk.api->agreement().interrupted();
+        desk.quiet();
+        desk.entry(2).setProperty("lib_recall_lib", 1);
+        desk.quiet();
+        desk.entry(2).setProperty("lib_store", 0);
+        desk.quiet();
+        EXPECT_EQ(desk.entry(2).property("lib_title"), "Encore          ");
+        EXPECT_EQ(desk.difference(), "");
+    }
 }
 
 // He is asked before he stores over the console's own, and what he types in its row then is meant for it.

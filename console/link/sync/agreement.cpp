@@ -543,8 +543,7 @@ void Agreement::mayDiffer(const RecordNumber& entry, EntryNews news) {
     reconsider();
 }
 
-void Agreement::editStaysHere(const RecordNumber& entry, const ParamAddress& item) {
-    ledger.keepEdited(entry, item);
+void Agreement::editStaysHere(const RecordNumber& entry) {
     if (isApart()) return;
     ledger.nameEdited(entry);
     reconsider();

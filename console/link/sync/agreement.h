@@ -113,7 +113,9 @@ public:
     // may be another one in the console's.
     void recalledCommon(const RecordNumber& entry);
     // An edit of an entry's row isn't sent, as the console may hold another one.
-    void editStaysHere(const RecordNumber& entry, const ParamAddress& item);
+    void editStaysHere(const RecordNumber& entry);
+    // An item of its row was edited here. Until both are proven equal, that may have stayed here or got lost.
+    void edited(const RecordNumber& entry, const ParamAddress& item) { ledger.keepEdited(entry, item); }
     // The console has done something that this editor doesn't know.
     void notUnderstood();
     // Entries from files no longer wait for the user's consent.

@@ -317,9 +317,8 @@ void LibraryLink::sendEntryValues(const MemEventRecord& event) {
 void LibraryLink::sendEntryValue(int library, const EntryValue& value) {
     const TBulkBlockInfo* const block = findBulkBlockByKind(library);
     const RecordNumber entry{library, value.entry};
-    if (!api.agreement().isEditedThere(entry))
-        return api.agreement().editStaysHere(entry,
-                                             paramAddress(value.module, value.parameter, value.instance));
+    api.agreement().edited(entry, paramAddress(value.module, value.parameter, value.instance));
+    if (!api.agreement().isEditedThere(entry)) return api.agreement().editStaysHere(entry);
     if (!block || !api.fullyOnline()) return;
     api.send(entryValueCommand(api.midiCommunicationChannel(), block->name, value));
     if (value.module == kBackupLibraryAttribute) awaitAnswer(*block, value.entry, Order::Protect);
