@@ -114,7 +114,8 @@ public:
     void recalledCommon(const RecordNumber& entry);
     // An edit of an entry's row isn't sent, as the console may hold another one.
     void editStaysHere(const RecordNumber& entry);
-    // An item of its row was edited here. Until both are proven equal, that may have stayed here or got lost.
+    // An item of an entry's row was edited here. Until the two are proven equal, that may have stayed here or
+    // got lost.
     void edited(const RecordNumber& entry, const ParamAddress& item) { ledger.keepEdited(entry, item); }
     // The console has done something that this editor doesn't know.
     void notUnderstood();
@@ -174,8 +175,8 @@ public:
     bool isEditedThere(const RecordNumber& entry) const;
     // Whether both had the same before a break, and it wasn't found to be equal since.
     bool wasSame(const RecordNumber& entry) const { return ledger.wasSame(entry); }
-    // Whether an edit of this item of its row has stayed here.
-    bool hasStayedHere(const RecordNumber& entry, const ParamAddress& item) const {
+    // Whether this item of its row may stand there as it was before an edit here.
+    bool isEditedHere(const RecordNumber& entry, const ParamAddress& item) const {
         return ledger.isEditedHere(entry, item);
     }
     // Whether what the console's user does to it may happen here as well.

@@ -118,7 +118,7 @@ public:
     void nameEdited(const RecordNumber& entry) {
         if (isOpen(entry)) namedEntries.insert(entry);
     }
-    // Which item that was. The next store takes it along.
+    // An item of its row was edited. Where the console may lack that, the next store takes it along.
     void keepEdited(const RecordNumber& entry, const ParamAddress& item) {
         if (const auto found = items.find(entry); found != items.end()) found->second.edited.insert(item);
     }
@@ -246,9 +246,9 @@ private:
         bool isNewerThere = false;
         bool isUsedThere = false;
         std::optional<SeenThere> seenThere;
-        std::set<ParamAddress> edited;       // in its row, which has stayed here
+        std::set<ParamAddress> edited;       // here, in its row
         std::set<ParamAddress> editedBefore; // the last store
-        bool wasSameBefore = false;          // that, too
+        bool wasSameBefore = false;          // the last store, too
         unsigned provenBefore = 0;           // it was stored
         int attempts = 0, looks = 0;
         std::size_t fingerprint = 0; // of the last one
