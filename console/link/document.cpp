@@ -158,7 +158,8 @@ void CorvanIMemAPIQObject::forgetGone() {
     keptAs.clear();
 }
 
-// Another copy for each that goes would only fill the folder, unless somebody has tidied that.
+// Another copy for each that goes would only fill the folder, unless somebody has tidied that. But the last
+// one may have become the session's own file.
 bool CorvanIMemAPIQObject::takesLastCopy() {
     {
         const ApiLocker lock(api.mutex());
@@ -166,7 +167,7 @@ bool CorvanIMemAPIQObject::takesLastCopy() {
     }
     if (goneBeforeSave.empty()) return false;
     QFile file(keptAs);
-    if (keptAs.isEmpty() || !whyNotOpened(file).isEmpty()) return true;
+    if (keptAs.isEmpty() || keptAs == documentName || !whyNotOpened(file).isEmpty()) return true;
     PersistentStream kept(&file);
     return !std::ranges::includes(SessionFiles::entriesIn(kept), goneBeforeSave);
 }

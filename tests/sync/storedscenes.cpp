@@ -768,6 +768,22 @@ TEST(StoredScenes, TheMixOfAKeptFileIsNoScene) {
     EXPECT_EQ(QDir(folder.path()).entryList({"* (before*"}).size(), 2);
 }
 
+// He has saved the session over the copy, and goes on in that.
+TEST(StoredScenes, TheSessionsOwnFileIsNoCopyOfItself) {
+    const QTemporaryDir folder;
+    Evening desk;
+    CorvanIMemAPIQObject& document = desk.api->document();
+    desk.share({{1, 100}, {2, 200}});
+    for (const auto& [scene, file] : {std::pair(1, "show.KTD"), {2, "show (before the break).KTD"}}) {
+        document.DSL_setDocumentName(folder.filePath(file));
+        EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+        desk.console.command("LibClr__", "SCENE___", {scene, 0, 0});
+        desk.quiet();
+        EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    }
+    EXPECT_EQ(QDir(folder.path()).entryList({"* (before*"}).size(), 2);
+}
+
 // It is this user's work, though it comes from the console. So it is to be in a file, with a save before that
 // or in a break, and when others go.
 TEST(StoredScenes, AStoreThatIsStillToComeIsWorkToSave) {
