@@ -231,6 +231,24 @@ TEST(StoredScenes, AStoreKeepsTheRowThatWasTypedOfflineOrAsTheCableWentOut) {
     }
 }
 
+// It is meant for the next scene, and nobody has compared this one since the break.
+TEST(StoredScenes, AStoreTakesNoTitleThatWasTypedForAnotherThere) {
+    Evening desk;
+    desk.share({{1, 100}, {2, 200}});
+    const QVariant before = desk.entry(2).property("lib_title");
+    desk.console.edit({kBackupLibraryTitle, kTitle1, kSceneLibrary}, 0x53616C74);
+    desk.quiet();
+    desk.api->agreement().interrupted();
+    desk.fromConsole.become({.secondsPerByte = 20e-6});
+    ASSERT_TRUE(eventually([&] {
+        const MemLocker lock(*desk.api);
+        return !desk.api->agreement().isInDoubt();
+    }));
+    desk.entry(2).setProperty("lib_store", 0);
+    desk.quiet();
+    EXPECT_EQ(desk.entry(2).property("lib_title"), before);
+}
+
 // He is asked before he stores over the console's own, and what he types in its row then is meant for it.
 // Soon after a moment's break that goes for any scene.
 TEST(StoredScenes, WhatIsTypedAfterAStoreLastsWhenItIsStoredAgain) {

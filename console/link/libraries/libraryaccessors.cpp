@@ -277,12 +277,14 @@ void CLibAccessMapi::bringToLife(const RowValues& items) {
     }
 }
 
-// Where the live row is theirs, only what was edited here, and may never have got there, is added to it.
+// Where the live row is theirs, only what was edited here, and may never have got there, is added to it. But
+// a title that was typed since is meant for the next entry.
 void CLibAccessMapi::chooseRow(int entry) {
     RowValues row = rowToStore(library().GetEntryRecord(entry));
     if (isTheirs(entry))
         std::erase_if(row, [&](const ParamValue& item) {
-            return !api.agreement().isEditedHere({kind, entry}, item.at);
+            return !api.agreement().isEditedHere({kind, entry}, item.at) &&
+                   (!isTitle(item) || titleBelongsToCurrent());
         });
     else if (library().IsEntryUsed(entry) && isLive(entry))
         std::erase_if(row, std::not_fn(isTitle));
