@@ -206,6 +206,33 @@ TEST(StoredScenes, AStoreKeepsTheRowOfASceneThatWasReplacedInABreak) {
         }
 }
 
+// Over a MIDI cable the mix takes many seconds, and nobody waits so long with a STORE.
+TEST(StoredScenes, TheRowOfASceneThatWasReplacedInABreakComesAheadOfItsMix) {
+    for (const bool isRecalledThere : {false, true}) {
+        SCOPED_TRACE(isRecalledThere);
+        Evening desk;
+        desk.share({{1, 100}, {2, 200}});
+        desk.api->agreement().interrupted();
+        desk.console.meanwhile([&] {
+            CLibraryBase& scenes = *desk.store.memory().library(0);
+            scenes.SetEntryTitle(kNoEntry, "Waltz", Change::None);
+            Evening::fill(desk.store.memory(), {{2, 222}});
+            scenes.Recall(0, 0, 1, Change::None);
+        });
+        desk.quiet();
+        desk.fromConsole.become({.secondsPerByte = 320e-6});
+        if (isRecalledThere)
+            desk.console.command("LibRcl__", "SCENE___", {2, kLiveRecords});
+        else
+            desk.entry(2).setProperty("lib_recall_lib", 1);
+        letPass(5000); // its mix takes more than twice as long
+        desk.entry(2).setProperty("lib_store", 0);
+        desk.fromConsole.become({});
+        desk.quiet();
+        EXPECT_EQ(desk.entry(2).property("lib_title"), "Waltz           ");
+    }
+}
+
 // Though both had the same before, and the console still has its old row.
 TEST(StoredScenes, AStoreKeepsTheRowThatWasTypedOfflineOrAsTheCableWentOut) {
     for (const bool isOffline : {true, false}) {

@@ -134,8 +134,8 @@ void LibraryLink::recalled(const MemEventRecord& event) {
         api.agreement().part({PartingReason::RecalledAlone, nameOf(RecordNumber{library, entry})});
     api.agreement().recalled(recordOf(library, live));
     if (ours) hearOfRecall(library, entry, live);
-    if (ours && library == kSceneLibrary) {
-        if (recallSent->unseen) askForCurrentTitle();
+    if (ours && library == kSceneLibrary && recallSent->unseen) askForCurrentTitle();
+    if (library == kSceneLibrary) {
         rowIsAsked = api.agreement().titleThere({library, entry}).has_value();
         if (rowIsAsked) askForCurrentRow();
     }

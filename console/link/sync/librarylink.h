@@ -153,7 +153,7 @@ private:
     // Ahead of the mix, with which it may come late. A store goes on from the row.
     void askForCurrentTitle();
     void askForCurrentRow();
-    bool rowIsAsked = false; // for a RECALL from here that the console has yet to do
+    bool rowIsAsked = false; // for a RECALL that the console has yet to do
     // Repeats what the console's user has done to these entries. `act` does the same here, and returns a code
     // of the memory.
     void followEntries(int kind, EntryRange entries, const std::function<int()>& act,
