@@ -48,11 +48,8 @@ QByteArray digestOf(const QString& name) {
     return whyNotOpened(file).isEmpty() && digest.addData(&file) ? digest.result() : QByteArray();
 }
 
-// By whatever name, even while its stick is out.
-QString fileOf(const QString& name) {
-    const QString its = QFileInfo(name).canonicalFilePath();
-    return its.isEmpty() ? QFileInfo(name).absoluteFilePath() : its;
-}
+// The same by whatever name; empty while the file is away.
+QString pathOf(const QString& name) { return QFileInfo(name).canonicalFilePath(); }
 
 QString adviceAbout(const QString& name, Result result) {
     if (succeeded(result) || aborted(result)) return {};
@@ -82,6 +79,7 @@ void TDocuSaveLoad::DSL_setDocumentName(const QString& path) {
 void TDocuSaveLoad::forgetFile(const QString& proposedName) {
     proposal = proposedName;
     documentName.clear();
+    lastFile() = {};
     saved = keepsOlder = isOthers = false;
 }
 
@@ -101,10 +99,15 @@ QString TDocuSaveLoad::freeNameBeside(const QString& name) const {
     }
 }
 
-// "show (before the break).KTD". One from an earlier evening stays, unless it is the same.
-QString TDocuSaveLoad::nameOfOlder(const QString& name) const {
-    const QString older = QString(name).insert(extensionAt(name), QStringLiteral(" (before the break)"));
-    return QFileInfo::exists(older) && digestOf(older) != digestOf(name) ? freeNameBeside(older) : older;
+// "show (before the break).KTD", "show (before the break) 2.KTD" and so on: the last one and the next.
+std::pair<QString, QString> TDocuSaveLoad::olderBeside(const QString& name) const {
+    const auto older = [&](int number) {
+        const QString which = number > 1 ? ' ' + QString::number(number) : QString();
+        return QString(name).insert(extensionAt(name), " (before the break)" + which);
+    };
+    int next = 1;
+    while (QFileInfo::exists(older(next))) ++next;
+    return {older(next - 1), older(next)};
 }
 
 void TDocuSaveLoad::DSL_registerExtension(const QString& extension, const QString& description) {
@@ -197,8 +200,8 @@ Result TDocuSaveLoad::DSL_save(QWidget* parent, int arg) {
     const int format = DSL_appendExt(own, {});
     // Beside "show.bak" there may be a "show.KTD" that nobody has opened.
     if (!DSL_documentSaved() || own != name) return DSL_saveAs(parent, arg);
-    const auto& [last, digest] = lastFile();
-    if (name == last && QFileInfo::exists(name) && digestOf(name) != digest) {
+    const LastFile& last = lastFile();
+    if (name == last.name && QFileInfo::exists(name) && digestOf(name) != last.digest) {
         const QString question =
             "%1 has been changed by somebody else since it was opened or saved here. Do you "
             "want to overwrite it?";
@@ -246,8 +249,8 @@ Result TDocuSaveLoad::ended(Result result, const QString& name, int format) {
         DSL_setDocumentDirty(true);
     } else if (format == 0) {
         DSL_setDocumentName(name);
-        olderFiles.erase(fileOf(name));
-        lastFile() = {name, digestOf(name)};
+        lastFile() = {name, pathOf(name), digestOf(name)};
+        olderFiles.erase(lastFile().path);
         proposal.clear();
     }
     return result;
@@ -274,10 +277,11 @@ bool TDocuSaveLoad::mayReplace(QWidget* parent, const QString& name, const QStri
 // Empty when there was nothing to keep, or it is on the disk.
 QString TDocuSaveLoad::whyNotKeptBeside(const QString& name) {
     if (takesLastCopy()) keepsOlder = true;
-    if (keepsOlder.exchange(false)) olderFiles.insert(fileOf(documentName));
-    if (!QFileInfo::exists(name) || !olderFiles.contains(fileOf(name))) return {};
+    if (keepsOlder.exchange(false)) olderFiles.insert(lastFile().path);
+    if (!QFileInfo::exists(name) || !olderFiles.contains(pathOf(name))) return {};
     QFile file(name);
-    QSaveFile older(nameOfOlder(name));
+    const auto [last, next] = olderBeside(name);
+    QSaveFile older(digestOf(last) == digestOf(name) ? last : next);
     QString reason = whyNotOpened(file);
     if (reason.isEmpty()) {
         const QByteArray content = file.readAll();

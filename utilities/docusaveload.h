@@ -94,8 +94,13 @@ protected:
     virtual bool takesLastCopy() { return false; }
     virtual void olderFileKept(const QString& /*name*/) {}
     virtual void savedAs(const QString& /*name*/) {} // that the user has just chosen
-    // The file that was read or written here last: its name and digest.
-    using LastFile = std::pair<QString, QByteArray>;
+    // The files that are kept beside one of that name: the last, if there is any, and the next.
+    std::pair<QString, QString> olderBeside(const QString& name) const;
+    // The file that was read or written here last. The path is the one behind all links.
+    struct LastFile {
+        QString name, path;
+        QByteArray digest;
+    };
     // For a document that goes before its file does.
     virtual LastFile& lastFile() { return ownLastFile; }
     // The document has none from now on.
@@ -107,7 +112,6 @@ private:
     QString DSL_prompt() const;
     qsizetype extensionAt(const QString& name) const;
     QString freeNameBeside(const QString& name) const;
-    QString nameOfOlder(const QString& name) const;
     int DSL_appendExt(QString& name, const QString& selectedFilter) const;
     int formatOf(const QString& name, const QString& selectedFilter) const;
     QString captionFor(const QWidget* parent, const QString& otherwise);

@@ -4,8 +4,7 @@
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/synchronizer.h"
-#include "platform/openfile.h"
-#include "platform/persistentstream.h"
+#include "console/SourceFiles/recordlayout.h"
 #include "platform/services.h"
 #include "platform/workspace.h"
 #include "utilities/input.h"
@@ -148,34 +147,44 @@ QString CorvanIMemAPIQObject::lackingNewer() const {
     return newer.empty() ? QString() : "The file lacks the console's newer " + namesOf(newer);
 }
 
-void CorvanIMemAPIQObject::entryIsGone(std::span<const std::byte> record) {
-    gone.emplace(reinterpret_cast<const char*>(record.data()), qsizetype(record.size()));
+void CorvanIMemAPIQObject::entryIsGone(const RecordNumber& entry, std::span<const std::byte> record) {
+    gone.emplace(entry, QByteArray(reinterpret_cast<const char*>(record.data()), qsizetype(record.size())));
 }
 
 void CorvanIMemAPIQObject::forgetGone() {
     gone.clear();
     goneBeforeSave.clear();
-    keptAs.clear();
 }
 
-// Another copy for each that goes would only fill the folder, unless somebody has tidied that. But the last
-// one may have become the session's own file.
+// A copy for each that went would only fill the folder: the file may never have had it, and it may be here
+// again or in the last file that was kept. What was stored, edited, retitled or moved since the last save
+// still has its number, its title or its values there.
 bool CorvanIMemAPIQObject::takesLastCopy() {
     {
         const ApiLocker lock(api.mutex());
         goneBeforeSave.merge(std::exchange(gone, {}));
     }
     if (goneBeforeSave.empty()) return false;
-    QFile file(keptAs);
-    if (keptAs.isEmpty() || keptAs == documentName || !whyNotOpened(file).isEmpty()) return true;
-    PersistentStream kept(&file);
-    return !std::ranges::includes(SessionFiles::entriesIn(kept), goneBeforeSave);
+    const auto saved = SessionFiles::entriesIn(documentName);
+    auto others = SessionFiles::entriesIn(olderBeside(documentName).first);
+    others.merge(ConsoleData::entriesIn(files.consoleFile()));
+    const auto isLastCopy = [&](const auto& entry) {
+        const auto& [record, number] = entry;
+        const auto isIt = [&](const auto& one) {
+            const auto& [last, was] = one;
+            const auto values = was.sliced(kRecordHeaderSize).chopped(4); // without the checksum
+            const bool isAlike = record.startsWith(was.first(kRecordTitleSize)) ||
+                                 record.mid(kRecordHeaderSize).startsWith(values);
+            return last == number || (last.first == number.first && isAlike);
+        };
+        return !others.contains(record) && std::ranges::any_of(goneBeforeSave, isIt);
+    };
+    return saved.empty() || std::ranges::any_of(saved, isLastCopy);
 }
 
 void CorvanIMemAPIQObject::olderFileKept(const QString& name) {
     const ApiLocker lock(api.mutex());
     olderKept.tellOnly("The file as it was is kept as " + QFileInfo(name).fileName(), 3 * api.times.notice);
-    keptAs = name;
 }
 
 void CorvanIMemAPIQObject::savedAs(const QString& name) {

@@ -62,7 +62,7 @@ public:
     void tellThatItStays(const ParamAddress& setting, const QString& why);
     void actDone(const ParamAddress& setting = {}); // an act of this user, on a setting or on many
     // The console's user has replaced or removed this entry. Under the lock.
-    void entryIsGone(std::span<const std::byte> record);
+    void entryIsGone(const RecordNumber& entry, std::span<const std::byte> record);
     void forgetGone(); // for another session; under the lock
     // Names what a file or the console lacks. Under the lock.
     void tellLacking(const QString& what);
@@ -128,15 +128,16 @@ private:
     QPointer<QMessageBox> failure; // the one that is shown
     QStringList failures;          // what it is about
     std::atomic<bool> changed = false;
-    std::set<QByteArray> goneBeforeSave; // entries that the file may still have
-    QString keptAs;                      // the last older file that was kept beside it
+    // Entries that the console's user has replaced or removed, as they last were
+    using Gone = std::set<std::pair<RecordNumber, QByteArray>>;
+    Gone goneBeforeSave; // which the file may still have
 
     // Under the lock
     std::pair<Notices::Clock::time_point, QString> changesThatDidNotLast() const;
     QString lackingNewer() const;
     Notices leftOut, broughtBack, staying;
     Notices awaited, lacking, olderKept; // about files
-    std::set<QByteArray> gone;           // entries, since the last save began
+    Gone gone;                           // since the last save began
     std::set<SharedItem> newerThere;     // than in the file
     std::chrono::steady_clock::time_point savedAt{};
 };

@@ -170,6 +170,8 @@ TEST(StoredScenes, AStoreKeepsTheRowOfASceneThatWasReplacedInABreak) {
             Evening desk;
             desk.share({{1, 100}, {2, 200}});
             Row expected = theirs;
+            desk.entry(2).setProperty("lib_title", "Polka           "); // and heard
+            desk.quiet();
             const auto type = [&] {
                 if (item == theirs.size()) return;
                 expected[item] = typed[item];
@@ -795,6 +797,88 @@ TEST(StoredScenes, TheNextFileIsKeptForWhatTheLastOneLacks) {
     }
 }
 
+// Only what the file has is lost with it, be it an older state, or under another number.
+TEST(StoredScenes, AFileIsKeptForWhatItHas) {
+    const auto there = [](Evening& d, const char* command, int entry, int target = 0) {
+        d.console.command(command, "SCENE___", {entry, 0, target});
+        d.quiet();
+    };
+    const auto storesAnother = [](Evening& d, int scene) {
+        d.console.edit({kBackupLibraryTitle, kTitle1, kSceneLibrary}, 0x53616C74);
+        d.storeThere(scene, 700);
+        d.quiet();
+    };
+    const struct {
+        const char* what;
+        std::function<void(Evening&)> act;
+        int kept;
+    } cases[] = {
+        {"a try", [&](auto& d) { d.storeThere(7, 700), there(d, "LibClr__", 7); }, 0},
+        {"first under the last title", [&](auto& d) { d.storeThere(7, 700), storesAnother(d, 7); }, 0},
+        {"a STORE over a wrong one", [&](auto& d) { storesAnother(d, 2), there(d, "LibStrUd", 0); }, 0},
+        {"a move", [&](auto& d) { there(d, "LibCut__", 1), there(d, "LibIns__", 0, 3); }, 0},
+        {"brought up to date before", [&](auto& d) { d.storeThere(2, 222), there(d, "LibClr__", 2); }, 1},
+        {"copied before, and replaced here",
+         [&](auto& d) {
+             there(d, "LibCpy__", 1), there(d, "LibPst__", 0, 7);
+             d.console.edit({kBackupLibraryTitle, kTitle1, kSceneLibrary}, 0x53616C74);
+             d.quiet();
+             d.act([](CLibraryBase& scenes) { scenes.Store(0, 0, 1, Change::All); });
+             d.quiet(), there(d, "LibClr__", 7);
+         },
+         1},
+        {"copied before, and brought up to date",
+         [&](auto& d) {
+             there(d, "LibCpy__", 1), there(d, "LibPst__", 0, 7);
+             d.storeThere(1, 111), there(d, "LibClr__", 7);
+         },
+         1},
+        {"moved before",
+         [&](auto& d) { there(d, "LibCpy__", 1), there(d, "LibIns__", 0, 1), storesAnother(d, 3); }, 1},
+        {"moved and retitled before",
+         [&](auto& d) {
+             there(d, "LibCpy__", 3), there(d, "LibIns__", 0, 1);
+             d.entry(2).setProperty("lib_title", "Polka           ");
+             d.quiet(), there(d, "LibClr__", 2);
+         },
+         1},
+    };
+    for (const auto& c : cases) {
+        const QTemporaryDir folder;
+        Evening desk;
+        CorvanIMemAPIQObject& document = desk.api->document();
+        desk.share({{1, 100}, {2, 200}, {3, 300}});
+        document.DSL_setDocumentName(folder.filePath("show.KTD"));
+        EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+        c.act(desk);
+        EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+        EXPECT_EQ(QDir(folder.path()).entryList({"* (before*"}).size(), c.kept) << c.what;
+    }
+}
+
+// Matrices have the shorter ones of their library.
+TEST(StoredScenes, APresetIsFoundInTheKeptFile) {
+    const QTemporaryDir folder;
+    Evening desk;
+    CorvanIMemAPIQObject& document = desk.api->document();
+    desk.share({{1, 100}});
+    constexpr int firstMatrix = 512;
+    const int first = userEntriesOf(kOutputChannelLibrary).first;
+    for (const int preset : {first, first + 1}) {
+        desk.console.edit({kBackupLibraryTitle, kTitle1, kOutputChannelLibrary}, 0x53616C74 + preset);
+        desk.console.command("LibStr__", "OUTCHNNL", {preset, firstMatrix});
+    }
+    desk.quiet();
+    document.DSL_setDocumentName(folder.filePath("show.KTD"));
+    EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+    for (const int preset : {first, first + 1}) {
+        desk.console.command("LibClr__", "OUTCHNNL", {preset, 0, 0});
+        desk.quiet();
+        EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+        EXPECT_EQ(QDir(folder.path()).entryList({"* (before*"}).size(), 1);
+    }
+}
+
 // He had saved the mix before he stored it, and looks for a scene.
 TEST(StoredScenes, TheMixOfAKeptFileIsNoScene) {
     const QTemporaryDir folder;
@@ -813,20 +897,26 @@ TEST(StoredScenes, TheMixOfAKeptFileIsNoScene) {
     EXPECT_EQ(QDir(folder.path()).entryList({"* (before*"}).size(), 2);
 }
 
-// He has saved the session over the copy, and goes on in that.
-TEST(StoredScenes, TheSessionsOwnFileIsNoCopyOfItself) {
-    const QTemporaryDir folder;
-    Evening desk;
-    CorvanIMemAPIQObject& document = desk.api->document();
-    desk.share({{1, 100}, {2, 200}});
-    for (const auto& [scene, file] : {std::pair(1, "show.KTD"), {2, "show (before the break).KTD"}}) {
-        document.DSL_setDocumentName(folder.filePath(file));
-        EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
-        desk.console.command("LibClr__", "SCENE___", {scene, 0, 0});
-        desk.quiet();
-        EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+// He has saved the session over the copy, and goes on in that; or it lies on a stick.
+TEST(StoredScenes, TheCopyLiesBesideTheSessionsOwnFile) {
+    const char* const older = "show (before the break).KTD";
+    for (const auto& [first, second, kept] :
+         {std::tuple("show.KTD", older, 2), {"link/show.KTD", older, 2}, {"stick/show.KTD", "show.KTD", 1}}) {
+        const QTemporaryDir folder;
+        ASSERT_TRUE(QFile::link(folder.path(), folder.filePath("link")));
+        ASSERT_TRUE(QDir(folder.path()).mkdir("stick"));
+        Evening desk;
+        CorvanIMemAPIQObject& document = desk.api->document();
+        desk.share({{1, 100}, {2, 200}});
+        for (const auto& [scene, file] : {std::pair(1, first), {2, second}}) {
+            document.DSL_setDocumentName(folder.filePath(file));
+            EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+            desk.console.command("LibClr__", "SCENE___", {scene, 0, 0});
+            desk.quiet();
+            EXPECT_EQ(document.DSL_save(nullptr, 0), S_OK);
+        }
+        EXPECT_EQ(QDir(folder.path()).entryList({"* (before*"}).size(), kept) << first;
     }
-    EXPECT_EQ(QDir(folder.path()).entryList({"* (before*"}).size(), 2);
 }
 
 // It is this user's work, though it comes from the console. So it is to be in a file, with a save before that

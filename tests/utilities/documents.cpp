@@ -317,14 +317,15 @@ TEST_F(Documents, TheFileFromBeforeABreakStaysBesideTheNewOne) {
 // Until then he saves at home, or can't save at all.
 TEST_F(Documents, TheOlderFileIsKeptOnceItsStickIsBack) {
     const QString stick = path("stick"), pocket = path("pocket");
+    ASSERT_TRUE(QFile::link(stick, path("link")));
     const auto save = [&](const char* name) {
         user.file = path(name);
         user.answers = {UserDialogs::Yes};
         return document.DSL_saveAs(nullptr, 0);
     };
-    for (const char* meanwhile : {"stick/show.KTD", "show.KTD"}) {
+    for (const char* meanwhile : {"stick/show.KTD", "show.KTD", "link/show.KTD"}) {
         ASSERT_TRUE(QDir().mkdir(stick));
-        EXPECT_EQ(save("stick/show.KTD"), S_OK);
+        EXPECT_EQ(save(*meanwhile == 'l' ? meanwhile : "stick/show.KTD"), S_OK);
         const QByteArray before = content("stick/show.KTD");
         document.text += " and more";
         document.DSL_keepOlderFile();

@@ -118,12 +118,15 @@ Result ConsoleData::read(const QByteArray& bytes, File file, CMixerMemory& memor
     return result;
 }
 
-std::set<QByteArray> ConsoleData::entriesIn(const QByteArray& bytes) {
-    std::set<QByteArray> entries;
+ConsoleData::Entries ConsoleData::entriesIn(const QByteArray& bytes) {
+    Entries entries;
     CMwtDataDecoder decoder;
-    if (decoder.Start(bytes))
-        while (const auto found = decoder.GetData())
-            if (found->tag != kLiveScene) entries.insert(found->data);
+    if (!decoder.Start(bytes)) return entries;
+    while (const auto found = decoder.GetData()) {
+        const auto row = std::ranges::find(rowsOf(ConsoleFile), found->kind, &TBulkBlockInfo::recordId);
+        if (row != rowsOf(ConsoleFile).end() && row->kind >= 0 && found->tag != kLiveScene)
+            entries.emplace(found->data, std::pair(row->kind, found->tag));
+    }
     return entries;
 }
 

@@ -7,7 +7,7 @@
 
 #include <QStringList>
 
-#include <set>
+#include <map>
 #include <vector>
 
 class CCollectionBase;
@@ -26,8 +26,9 @@ public:
     // Reads and checks the whole file; anything but S_OK says what is wrong with it. The rest of a file of
     // which only some records were refused can still be used.
     static Result read(const QByteArray& bytes, File file, CMixerMemory& memory, ConsoleData& data);
-    // The entries of its libraries as they are in the file, without the lock.
-    static std::set<QByteArray> entriesIn(const QByteArray& bytes);
+    // The entries of its libraries as they are in the file, with library and number. Without the lock.
+    using Entries = std::multimap<QByteArray, std::pair<int, int>>;
+    static Entries entriesIn(const QByteArray& bytes);
     QStringList refused; // which records, and why
     // Stores what was read: shown everywhere, but not sent to the console. The memory keeps its
     // administrator's password.

@@ -7,6 +7,8 @@
 #include "console/SourceFiles/rules/usersettings.h"
 #include "memapi/vocabulary.h"
 #include "platform/appserver.h"
+#include "platform/openfile.h"
+#include "platform/persistentstream.h"
 #include "platform/preferences.h"
 #include "platform/services.h"
 #include "platform/variantstream.h"
@@ -93,7 +95,10 @@ Result SessionFiles::test(QDataStream& stream, int form, QStringList& refused) {
     return result;
 }
 
-std::set<QByteArray> SessionFiles::entriesIn(QDataStream& stream) {
+ConsoleData::Entries SessionFiles::entriesIn(const QString& name) {
+    QFile file(name);
+    if (!whyNotOpened(file).isEmpty()) return {};
+    PersistentStream stream(&file);
     if (checkHeading(variantstream::read(stream)) != S_OK) return {};
     return ConsoleData::entriesIn(readBytes(stream));
 }

@@ -1,13 +1,10 @@
 #pragma once
 
-#include "platform/result.h"
+#include "console/link/files/consoledata.h"
 
 #include <QDataStream>
 #include <QStringList>
 
-#include <set>
-
-class ConsoleData;
 class CorvanIMemAPI;
 
 // Writes and reads the session. The editor's own file has a heading, all that a console file has, what is
@@ -27,11 +24,11 @@ public:
     // The records of a damaged session that would be missing are named in `refused`.
     Result test(QDataStream& stream, int form, QStringList& refused);
     Result load(QDataStream& stream, int form);
-    // What the libraries of an editor's file hold, but not the live values.
-    static std::set<QByteArray> entriesIn(QDataStream& stream);
+    // What the libraries of an editor's file hold. None when it can't be read.
+    static ConsoleData::Entries entriesIn(const QString& name);
+    QByteArray consoleFile(); // of what is here
 
 private:
-    QByteArray consoleFile();
     Result saveSession(QDataStream& stream, int preferences);
     Result read(QDataStream& stream, int form, ConsoleData& data);
     void apply(const ConsoleData& data);

@@ -480,7 +480,7 @@ void Agreement::goneFromBoth(const RecordNumber& entry, const QString& title,
                              std::span<const std::byte> record) {
     if (holdsNoWork(state.standing)) return;
     changes.gone(entry, title);
-    api.document().entryIsGone(record);
+    api.document().entryIsGone(entry, record);
 }
 
 void Agreement::recalled(const RecordNumber& live) {
