@@ -3,6 +3,7 @@
 #include "console/link/corvanimemapi.h"
 #include "console/link/document.h"
 #include "console/SourceFiles/libraries/library.h"
+#include "console/SourceFiles/recordlayout.h"
 #include "memapi/vocabulary.h"
 
 #include <QHashFunctions>
@@ -18,6 +19,11 @@ constexpr int kRecordBits = 0x1FF; // of a number, for the records of a collecti
 EntryRange userEntriesOf(int library) {
     const LibraryDescription& description = LibraryDesc[std::size_t(library)];
     return {description.lastPreset + 1, description.lastEntry};
+}
+
+std::string titleOf(std::span<const std::byte> record) {
+    const auto title = record.first(std::min(record.size(), std::size_t(kRecordTitleSize)));
+    return {reinterpret_cast<const char*>(title.data()), title.size()};
 }
 
 int clearEntry(CLibraryBase& library, int entry) {

@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <span>
+#include <string>
 #include <vector>
 
 class CCollectionBase;
@@ -26,6 +27,9 @@ struct EntryRange {
 EntryRange userEntriesOf(int library);
 inline constexpr EntryRange kRecalled{kLiveRecords, kLiveRecords}; // any live values
 inline constexpr EntryRange kAllRecords{0, kLiveRecords};          // live values and all entries
+
+// The title in an entry's record, with the spaces that fill it up. Empty for none.
+std::string titleOf(std::span<const std::byte> record);
 
 // Empties an entry that is empty in the console or in a file, even when it is protected here. Under the API
 // lock.

@@ -11,7 +11,6 @@
 #include "console/link/sync/librarylink.h"
 #include "console/link/sync/parameterlists.h"
 #include "console/SourceFiles/libraries/library.h"
-#include "console/SourceFiles/recordlayout.h"
 #include "console/SourceFiles/rules/channelcopypaste.h"
 #include "console/SourceFiles/rules/cue.h"
 #include "memapi/channelkinds.h"
@@ -27,11 +26,6 @@ Q_LOGGING_CATEGORY(link, "talvo.link", QtWarningMsg)
 
 // Whether the console's scene counts as edited depends on all that gets there, and in which order.
 constexpr ParamAddress kEdited{kBackupLibrary, kLibEditFlag, kSceneLibrary};
-
-std::string titleOf(std::span<const std::byte> record) {
-    const auto title = record.first(std::min(record.size(), std::size_t(kRecordTitleSize)));
-    return {reinterpret_cast<const char*>(title.data()), title.size()};
-}
 
 Ledger::Hand handBehind(EntryNews news) {
     using enum EntryNews;
@@ -476,10 +470,9 @@ void Agreement::renumbered(const Marks& before) {
     asking.wake();
 }
 
-void Agreement::goneFromBoth(const RecordNumber& entry, const QString& title,
-                             std::span<const std::byte> record) {
+void Agreement::goneFromBoth(const RecordNumber& entry, std::span<const std::byte> record) {
     if (holdsNoWork(state.standing)) return;
-    changes.gone(entry, title);
+    changes.gone(entry, QString::fromLatin1(titleOf(record)).trimmed());
     api.document().entryIsGone(entry, record);
 }
 

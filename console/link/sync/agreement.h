@@ -106,7 +106,7 @@ public:
     void renumbered(const Marks& before);
     // An entry that both sides had is gone from them, by the console's user. The next save would take the
     // last copy out of the file.
-    void goneFromBoth(const RecordNumber& entry, const QString& title, std::span<const std::byte> record);
+    void goneFromBoth(const RecordNumber& entry, std::span<const std::byte> record);
     // Live values were recalled on both sides, which also writes some that tell nobody of it.
     void recalled(const RecordNumber& live);
     // Both sides have recalled this entry, which both had stored. A value that was changed around the store

@@ -6,7 +6,6 @@
 #include "console/link/sync/agreement.h"
 #include "console/link/sync/librarylink.h"
 #include "console/SourceFiles/libraries/library.h"
-#include "console/SourceFiles/recordlayout.h"
 #include "memapi/livemark.h"
 #include "memapi/vocabulary.h"
 
@@ -31,12 +30,6 @@ EntryRange entriesFrom(int kind, int entry) {
 // For what the console doesn't say enough about: the entries are fetched instead.
 int cannotRepeat() { return Mem::NotAvailable; }
 bool isDone(int result) { return result == Mem::Done || result == Mem::Unchanged; }
-
-// None of an empty entry.
-std::optional<QString> titleOf(std::span<const std::byte> record) {
-    if (record.empty()) return {};
-    return QString::fromUtf8(reinterpret_cast<const char*>(record.data()), kRecordTitleSize).trimmed();
-}
 
 // Brings the entries that are to stay back to their places. So stays a neighbour that has moved into one of
 // these, or it would be lost.
@@ -207,7 +200,7 @@ void LibraryLink::currentTitleCame() {
         sent->crossed ? sounding == scenes.GetTitle(sent->scene)
                       : api.image()[kBackupLibrary].GetRawValue(kSceneLibrary, kLibLast) == sent->scene;
     if (sounding == sent->title || !isOfThisNumber) return;
-    const auto name = [](const std::string& title) { return QString::fromStdString(title).trimmed(); };
+    const auto name = [](const std::string& title) { return QString::fromLatin1(title).trimmed(); };
     api.agreement().changeNotice().metAnother(
         QStringLiteral("it recalled \"%1\" instead of \"%2\"").arg(name(sounding), name(sent->title)));
     if (!sent->crossed) return api.agreement().metAnotherScene();
@@ -423,28 +416,30 @@ void LibraryLink::followEntries(int kind, EntryRange entries, const std::functio
 }
 
 std::optional<QString> LibraryLink::titleAt(const RecordNumber& entry) const {
-    return titleOf(api.image().library(entry.first)->GetEntryRecord(entry.second));
+    const CLibraryBase& entries = *api.image().library(entry.first);
+    if (!entries.IsEntryUsed(entry.second)) return {};
+    return QString::fromLatin1(*entries.GetTitle(entry.second)).trimmed();
 }
 
 // Unless it has only got another number. Under its old title an entry is brought up to date, again and again,
 // and so is the current one that has none.
 void LibraryLink::tellGone(const RecordNumber& entry, std::span<const std::byte> was,
                            const std::optional<QString>& now, const Marks& before, bool wasCurrent) {
-    const auto title = titleOf(was);
     const int number = entry.second, space = Marks::ofEntries(entry.first);
     const Marks& marks = api.image().marks;
     const int place = marks.placeOf(space, before.at(space, number));
     if (now) api.agreement().changeNotice().isBack(entry, *now);
+    if (was.empty()) return;
+    const QString title = QString::fromLatin1(titleOf(was)).trimmed();
     const bool isUntouched =
         place == number && marks.contentsAt(space, number) == before.contentsAt(space, number);
     const int cameFrom = before.placeOf(space, marks.at(space, number));
     const QString current =
-        QString::fromStdString(*api.image().library(entry.first)->GetTitle(kNoEntry)).trimmed();
+        QString::fromLatin1(*api.image().library(entry.first)->GetTitle(kNoEntry)).trimmed();
     const bool isStoredAgain = wasCurrent && now == current;
     const bool isNewer =
-        (cameFrom < 0 || cameFrom == number) && (title && title->isEmpty() ? isStoredAgain : now == title);
-    if (title && !isUntouched && !isNewer && (place < 0 || place == number))
-        api.agreement().goneFromBoth(entry, *title, was);
+        (cameFrom < 0 || cameFrom == number) && (title.isEmpty() ? isStoredAgain : now == title);
+    if (!isUntouched && !isNewer && (place < 0 || place == number)) api.agreement().goneFromBoth(entry, was);
 }
 
 // Should it have been about other scenes than expected, or are none expected, these are found to differ.

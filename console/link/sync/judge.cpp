@@ -631,7 +631,7 @@ void Judge::judgeEntry(const RecordNumber& entry, std::span<const std::byte> the
         return;
     }
     if (const auto title = agreement.titleThere(entry))
-        agreement.changeNotice().notGone(entry, QString::fromStdString(*title).trimmed());
+        agreement.changeNotice().notGone(entry, QString::fromLatin1(*title).trimmed());
     ledger.provenEntry(entry, ledger.newestTouch(), bytesOnCable(theirs.size()), Clock::now());
     tellGone();
 }
@@ -647,9 +647,7 @@ void Judge::tellGone(bool isLast) {
     for (const auto& [entry, before] : std::exchange(formerEntries, {})) {
         const auto [kind, number] = entry;
         const bool isHere = haveSameTitle(records.read(kind, number), before) || isHeldHere(kind, before);
-        const auto* const title = reinterpret_cast<const char*>(before.data());
-        if (!isHere)
-            agreement.goneFromBoth(entry, QString::fromLatin1(title, kRecordTitleSize).trimmed(), before);
+        if (!isHere) agreement.goneFromBoth(entry, before);
     }
 }
 

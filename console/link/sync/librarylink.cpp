@@ -40,7 +40,7 @@ constexpr EntryValues entryValues[] = {
     {kSceneRemoteSet, kSceneRemoteTransport, kRemoteAssign, kRemoteTransport},
 };
 
-QString quoted(const std::string& title) { return '"' + QString::fromStdString(title).trimmed() + '"'; }
+QString quoted(const std::string& title) { return '"' + QString::fromLatin1(title).trimmed() + '"'; }
 
 bool isOurs(const MemEventRecord& event) { return event.kinds & Change::Console; }
 
